@@ -1,0 +1,37 @@
+import type { ParameterLimit, ParameterType, ParameterValue } from '@/commands/types'
+
+/** Reads one reply: bytes go in, parsed values come out; the readable side ends when the reply is complete, or fails. */
+export interface ResponseParser {
+  readonly writable: WritableStream<Uint8Array>
+  readonly readable: ReadableStream<unknown>
+}
+
+/** What a protocol function returns and the device executes. */
+export interface CommandRequest {
+  /** Text without line end, or the bytes of a binary command. */
+  commandString: string | Uint8Array
+  /** Makes a fresh parser; it fails after `timeoutMs` without data. */
+  parser: (timeoutMs?: number) => ResponseParser
+  delay?: number
+  /** Limit in ms for each parsed value. */
+  timeout?: number
+  apiName: string
+  commandName: string
+  arguments?: unknown
+  /** Set when the result is a list. */
+  multipleResponse?: true
+}
+
+/** A field that a reply may carry, in the order of the family's dictionary. */
+export interface ExpectedParameter {
+  apiName: string
+  argumentName: string
+  type: ParameterType | 'enum'
+  required?: boolean
+  validValues?: readonly ParameterValue[]
+}
+
+export type ProtocolFunction = (argument?: unknown) => CommandRequest
+
+/** Parameter name to its limit, as the limit registry holds it. */
+export type LimitMap = Record<string, { limit: ParameterLimit }>

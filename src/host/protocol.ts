@@ -1,0 +1,144 @@
+/**
+ * What the pages may ask of the host process, and the messages that carry it over the one channel between them.
+ * Types only: pages, bridge script and host share this file and nothing else.
+ */
+
+export interface DialogFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface DialogOptions {
+  title?: string
+  defaultPath?: string
+  filters?: DialogFilter[]
+  properties?: string[]
+}
+
+export interface OpenDialogResult {
+  canceled: boolean
+  filePaths: string[]
+}
+
+export interface SaveDialogResult {
+  canceled: boolean
+  filePath?: string
+}
+
+export interface FtpProgress {
+  name: string
+  type: string
+  /** Bytes of the current transfer so far. */
+  bytes: number
+  /** Bytes of all transfers that were reported. */
+  bytesOverall: number
+}
+
+export interface FtpClient {
+  list(): Promise<unknown[]>
+  downloadTo(localPath: string, remotePath: string): Promise<unknown>
+  downloadToDirectory(directory: string, name: string, remotePath: string): Promise<unknown>
+  uploadFrom(localPath: string, remotePath: string): Promise<unknown>
+  close(): void
+  trackProgress(handler: (progress: FtpProgress) => void): void
+}
+
+export type Listener = (...args: never[]) => void
+
+export interface TcpSocket {
+  on(event: string, listener: Listener): void
+  off(event: string, listener: Listener): void
+  once(event: string, listener: Listener): void
+  destroy(error?: Error): void
+  write(bytes: Uint8Array, done?: (error?: Error) => void): void
+  connect(port: number, host: string, connected?: () => void): void
+  setEncoding(encoding: string): void
+  setKeepAlive(enable: boolean): void
+}
+
+export interface UdpSocket {
+  on(event: string, listener: Listener): void
+  off(event: string, listener: Listener): void
+  once(event: string, listener: Listener): void
+  disconnect(): void
+  send(bytes: Uint8Array, done?: (error?: Error) => void): void
+  connect(port: number, host: string, connected?: () => void): void
+}
+
+/** An instrument's own description, as it answers a discovery request. */
+export type InstrumentIdentity = Record<string, unknown>
+export type IpConfiguration = Record<string, unknown>
+
+/** Discovery and IP configuration of instruments on the local network. */
+export interface UdpConfigurator {
+  startDiscovery(...args: never[]): unknown
+  stopDiscovery(): unknown
+  getIpconfig(...args: never[]): Promise<IpConfiguration>
+  setIpconfig(...args: never[]): Promise<unknown>
+  dispose(): Promise<void>
+}
+
+/** A serial port as the host lists it on "uart-list". */
+export interface SerialPortEntry {
+  portId: string
+  portName: string
+  displayName?: string
+  serialNumber?: string
+}
+
+export interface RuntimeVersions {
+  shell: string
+  runtime: string
+  engine: string
+}
+
+export interface BridgeApi {
+  runtimeBridge: {
+    getSystemLocale(): Promise<string>
+    versions: RuntimeVersions
+    /** True where the system draws the title bar, so that the pages draw no window buttons of their own. */
+    hasSystemFrame: boolean
+  }
+  fileSystemBridge: { readFileSync(path: string): Uint8Array }
+  fileWriterBridge: {
+    open(path: string): Promise<number>
+    openInDirectory(directory: string, name: string): Promise<number>
+    write(handle: number, bytes: Uint8Array): Promise<void>
+    close(handle: number): Promise<void>
+  }
+  tlsBridge: { Agent(mode?: string): unknown }
+  fileDialogBridge: {
+    showOpenDialog(options?: DialogOptions): Promise<OpenDialogResult>
+    showSaveDialog(options?: DialogOptions): Promise<SaveDialogResult>
+  }
+  ftpBridge: { getClient(host: string, user?: string, password?: string, verbose?: boolean): Promise<FtpClient> }
+  windowBridge: Record<'minimize' | 'maximize' | 'fullscreen' | 'toggle' | 'close' | 'reload', () => boolean>
+  urlBridge: { openURL(url: string): Promise<boolean> }
+  fileExplorerBridge: { openFileExplorer(path: string): void }
+  socketBridge: { tcpSocket: { getSocket(): TcpSocket }; udpSocket: { getSocket(): UdpSocket } }
+  udpConfiguratorBridge: { init(): Promise<UdpConfigurator> }
+  eventsBridge: {
+    on(channel: string, listener: (event: unknown, payload: unknown) => void): void
+    send(channel: string, payload?: unknown): void
+  }
+  os: { getOs(): Promise<Record<string, unknown>> }
+}
+
+/** From page to host. Byte arrays travel behind the JSON text of their message. */
+export type PageMessage =
+  /** Creates a resource (a socket, an open file ...) under a number that the page chose, so that the page need not wait. */
+  | { type: 'create'; object: number; kind: string }
+  /** Runs an operation of a resource; answered by a reply with the same id. */
+  | { type: 'call'; id: number; object: number; operation: string; args: unknown[] }
+  | { type: 'release'; object: number }
+
+/** From host to page. */
+export type HostMessage =
+  | { type: 'reply'; id: number; value?: unknown; error?: { name: string; message: string; code?: string } }
+  | { type: 'event'; object: number; name: string; args: unknown[] }
+
+declare global {
+  // The bridge script puts these there before any script of a page runs; a plain browser has none of them.
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface Window extends Partial<BridgeApi> {}
+}

@@ -1,0 +1,32 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+
+const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
+const define = { __APP_VERSION__: JSON.stringify('0.0.0-test') }
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        plugins: [vue()],
+        resolve: { alias },
+        define,
+        test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'], environment: 'node' },
+      },
+      {
+        resolve: { alias },
+        define,
+        test: {
+          name: 'application',
+          include: ['e2e/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 120_000,
+          hookTimeout: 180_000,
+          // Each file starts the real host, a browser and instruments: more at once would starve their clocks.
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+})
