@@ -3,7 +3,7 @@ import vue from 'eslint-plugin-vue'
 
 // Imports only go down (docs/design.md). Each row: the folders of a floor, and what they may not import.
 const features = ['planning', 'live', 'data', 'diagnostics', 'maintenance', 'support']
-const floors = [['base', 'i18n'], ['records', 'commands'], ['engine'], ['instruments'], ['shell', 'components'], features]
+const floors = [['base', 'i18n'], ['records', 'commands', 'components'], ['engine'], ['instruments'], ['shell'], features]
 const forbidden = floor => [...floors.slice(floor + 1).flat(), 'host'].map(folder => `@/${folder}/**`)
 const floorRules = floors.map((folders, floor) => ({
   files: folders.map(folder => `src/${folder}/**`),
