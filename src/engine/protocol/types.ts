@@ -31,7 +31,15 @@ export interface ExpectedParameter {
   validValues?: readonly ParameterValue[]
 }
 
-export type ProtocolFunction = (argument?: unknown) => CommandRequest
+export interface ProtocolFunction {
+  /**
+   * With two or more parameters the argument is an object from parameter to value, with one parameter the bare value,
+   * with none nothing. The request's `arguments` are the argument as given.
+   */
+  (argument?: unknown): CommandRequest
+  /** Number of parameters of the dictionary entry: tells which of the three forms the argument takes. */
+  readonly parameterCount: number
+}
 
 /** Parameter name to its limit, as the limit registry holds it. */
 export type LimitMap = Record<string, { limit: ParameterLimit }>
