@@ -15,6 +15,9 @@ export const settings = {
     pellixUser: 'user',
     password: '',
   },
+  /** The maker's pages about its instruments; empty: none. */
+  productUrl: '',
+  supportUrl: '',
   /** XML list of available software and firmware versions; empty: no check. */
   updateListUrl: '',
   /** Connection string of the telemetry service; empty: nothing is sent. */

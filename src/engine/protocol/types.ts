@@ -1,4 +1,4 @@
-import type { ParameterLimit, ParameterType, ParameterValue } from '@/commands/types'
+import type { ParameterLimit, ParameterType, ParameterValue, TesselFieldType } from '@/commands/types'
 
 /** Reads one reply: bytes go in, parsed values come out; the readable side ends when the reply is complete, or fails. */
 export interface ResponseParser {
@@ -10,7 +10,7 @@ export interface ResponseParser {
 export interface CommandRequest {
   /** Text without line end, or the bytes of a binary command. */
   commandString: string | Uint8Array
-  /** Makes a fresh parser; it fails after `timeoutMs` without data. */
+  /** Makes a fresh parser; it fails after `timeoutMs` without data. Its `name` is the kind of reply. */
   parser: (timeoutMs?: number) => ResponseParser
   delay?: number
   /** Limit in ms for each parsed value. */
@@ -28,7 +28,7 @@ export interface ExpectedParameter {
   argumentName: string
   type: ParameterType | 'enum'
   required?: boolean
-  validValues?: readonly ParameterValue[]
+  validValues?: readonly (ParameterValue | boolean)[]
 }
 
 export interface ProtocolFunction {
@@ -43,3 +43,15 @@ export interface ProtocolFunction {
 
 /** Parameter name to its limit, as the limit registry holds it. */
 export type LimitMap = Record<string, { limit: ParameterLimit }>
+
+/** What the generator keeps of a dictionary's parameter. */
+export interface ParameterDigest {
+  /** Name on the wire. */
+  argument: string
+  apiType: ParameterType
+  tesselType?: TesselFieldType
+  /** The allowed values, or the one value of a `static` parameter. */
+  validValues?: readonly ParameterValue[] | ParameterValue
+}
+
+export type ParameterMap = Record<string, ParameterDigest>

@@ -1,0 +1,138 @@
+import type { Duplex } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { toNmeaReply, unwrapNmea } from './replies'
+
+/**
+ * The instrument's end of a line. It splits what comes into commands, logs them and sends what `answer` gives:
+ *
+ *     const peer = createPeer(socket, {
+ *       answer: command => (command === 'ID' ? ok('Ondrel 500') : command === 'II' ? ack('...') : error()),
+ *       unterminated: { '@@@@@@': 6, II: 2 },
+ *     })
+ *     peer.behave({ cutEvery: 1, delayMs: 50 })   // from now on
+ *     peer.behave({ silent: true }, 1)            // for the next command only
+ *     peer.received                               // ['ID', ...]
+ *
+ * Commands and replies are Latin-1 texts: one character is one byte. `stream` is any Node duplex: a socket, a serial
+ * port, or `Duplex.fromWeb` of a pair of web streams.
+ */
+export interface PeerScript {
+  /**
+   * The reply to a command, which comes without line end and NMEA sentence; undefined for no reply. To a command in a
+   * sentence (`isNmea`) fields are answered as NAME=value; the reply is put into sentences here.
+   */
+  answer(command: string, peer: Peer, isNmea: boolean): Reply | Promise<Reply>
+  /** Commands without a line end: how they begin, and their whole length in bytes, parameters included. */
+  unterminated?: Record<string, number>
+}
+
+export type Reply = string | undefined
+
+/** Ways to be difficult. What is absent is as it should be. */
+export interface Conduct {
+  /** Takes commands and says nothing. */
+  silent?: boolean
+  /** Answers this in place of the script's reply, for example `error()`. */
+  refusal?: string
+  delayMs?: number
+  /** Comes before the reply. */
+  noise?: string
+  /** Sends the reply in pieces of so many bytes, each in a packet of its own. */
+  cutEvery?: number
+  /** Sends the reply in two pieces, the first of so many bytes. */
+  cutAt?: number
+  /** Breaks the line after so many bytes of the reply. */
+  dieAfter?: number
+}
+
+export interface Peer {
+  /** Every command in the order received, without its line end; NMEA sentences as they came. */
+  readonly received: readonly string[]
+  /** Sets the conduct for all later commands, or for the next `times` only. */
+  behave(conduct: Conduct, times?: number): void
+  /** Sends unasked, as a measuring instrument does. */
+  send(data: string | Uint8Array): void
+  /** Ends the line without a word. */
+  die(): void
+}
+
+const betweenPiecesMs = 2
+
+export function createPeer(stream: Duplex, script: PeerScript): Peer {
+  const received: string[] = []
+  let conduct: Conduct = {}
+  let passing: { conduct: Conduct; times: number } | undefined
+  let waiting = ''
+  let replies = Promise.resolve()
+
+  const peer: Peer = {
+    received,
+    behave(next, times) {
+      if (times === undefined) [conduct, passing] = [next, undefined]
+      else passing = { conduct: next, times }
+    },
+    send(data) {
+      if (stream.writable) stream.write(typeof data === 'string' ? Buffer.from(data, 'latin1') : data)
+    },
+    die: () => void stream.destroy(),
+  }
+
+  stream.on('data', (chunk: Uint8Array) => {
+    waiting += Buffer.from(chunk).toString('latin1')
+    for (let command = takeCommand(); command !== undefined; command = takeCommand()) {
+      const line = command
+      if (line === '') continue
+      received.push(line)
+      const manner = takeConduct()
+      replies = replies.then(() => respond(line, manner))
+    }
+  })
+  // A line that breaks is part of the game.
+  stream.on('error', () => undefined)
+
+  return peer
+
+  function takeCommand(): string | undefined {
+    for (const [beginning, length] of Object.entries(script.unterminated ?? {})) {
+      if (waiting.startsWith(beginning)) return waiting.length < length ? undefined : cut(length, length)
+    }
+    const end = waiting.search(/[\r\n]/)
+    return end < 0 ? undefined : cut(end, end + 1)
+  }
+
+  function cut(length: number, removed: number) {
+    const command = waiting.slice(0, length)
+    waiting = waiting.slice(removed)
+    return command
+  }
+
+  function takeConduct() {
+    if (!passing || passing.times <= 0) return conduct
+    passing.times--
+    return passing.conduct
+  }
+
+  async function respond(command: string, manner: Conduct) {
+    const sentence = unwrapNmea(command)
+    const scripted = await script.answer(sentence ?? command, peer, sentence !== undefined)
+    const plain = manner.refusal ?? scripted
+    if (manner.silent || plain === undefined) return
+    if (manner.delayMs) await sleep(manner.delayMs)
+    const reply = sentence === undefined ? plain : toNmeaReply(plain, sentence)
+    await sendInPieces((manner.noise ?? '') + reply, manner)
+  }
+
+  async function sendInPieces(reply: string, { cutEvery, cutAt, dieAfter }: Conduct) {
+    const text = reply.slice(0, dieAfter)
+    const first = cutAt ?? cutEvery ?? text.length
+    const step = cutAt === undefined ? first : text.length
+    for (let from = 0, to = first; from < text.length; from = to, to += step) {
+      if (from > 0) await sleep(betweenPiecesMs)
+      peer.send(text.slice(from, to))
+    }
+    if (dieAfter === undefined) return
+    // A destroyed socket would take the bytes with it that it has not sent yet.
+    await sleep(betweenPiecesMs)
+    peer.die()
+  }
+}

@@ -1,0 +1,101 @@
+/** Start value of the word checksum of Orvex records. */
+const wordSeed = 0xb58c
+
+// Records are checked one by one out of the same large buffer, and a view costs more than a short record's sum:
+// so the view of the whole buffer is kept until another buffer comes.
+let view: Int32Array = new Int32Array(0)
+
+/**
+ * 16-bit sum of little-endian words; an odd last byte counts as the high byte of a word.
+ * A long stream may be summed in chunks of even length, each result being the next call's `running` value.
+ */
+export function wordChecksum(bytes: Uint8Array, running = wordSeed): number {
+  const { length, byteOffset } = bytes
+  const evenLength = length & ~1
+  let sum = running
+  let i = 0
+  // Single bytes up to an address that four bytes can be read from at once, and after the last of these.
+  for (const end = Math.min(-byteOffset & 3, evenLength); i < end; i++) sum += i & 1 ? bytes[i] << 8 : bytes[i]
+  const quads = (evenLength - i) >> 2
+  if (quads > 0) {
+    if (view.buffer !== bytes.buffer) view = new Int32Array(bytes.buffer, 0, bytes.buffer.byteLength >> 2)
+    const first = (byteOffset + i) >> 2
+    sum += i & 1 ? sumSwapped(view, first, first + quads) : sumWords(view, first, first + quads)
+    i += quads * 4
+  }
+  for (; i < evenLength; i++) sum += i & 1 ? bytes[i] << 8 : bytes[i]
+  if (length & 1) sum += bytes[length - 1] << 8
+  return sum & 0xffff
+}
+
+// Only the low 16 bits of these sums count, so each whole number is added as it is: its upper half falls away.
+// Four sums side by side keep the processor from waiting for each addition.
+function sumWords(numbers: Int32Array, first: number, end: number): number {
+  let a = 0
+  let b = 0
+  let c = 0
+  let d = 0
+  let i = first
+  for (const last = end - 1; i < last; i += 2) {
+    const x = numbers[i]
+    const y = numbers[i + 1]
+    a = (a + x) | 0
+    b = (b + (x >>> 16)) | 0
+    c = (c + y) | 0
+    d = (d + (y >>> 16)) | 0
+  }
+  if (i < end) {
+    a = (a + numbers[i]) | 0
+    b = (b + (numbers[i] >>> 16)) | 0
+  }
+  return (a + b + c + d) & 0xffff
+}
+
+/** At an odd address the first and third byte of each number are high bytes, the second and fourth low ones. */
+function sumSwapped(numbers: Int32Array, first: number, end: number): number {
+  let high = 0
+  let low = 0
+  for (let i = first; i < end; i++) {
+    const x = numbers[i]
+    high = (high + x + (x >>> 16)) | 0
+    low = (low + ((x >>> 8) & 0xff) + (x >>> 24)) | 0
+  }
+  return (low + (high << 8)) & 0xffff
+}
+
+const crc16Table = Uint16Array.from({ length: 256 }, (_, byte) => {
+  let crc = byte << 8
+  for (let bit = 0; bit < 8; bit++) crc = crc & 0x8000 ? (crc << 1) ^ 0x1021 : crc << 1
+  return crc
+})
+
+/** CRC-16/XMODEM; the result may be given back as `running` value for the next chunk. */
+export function crc16(bytes: Uint8Array, running = 0): number {
+  let crc = running
+  for (let i = 0; i < bytes.length; i++) crc = ((crc << 8) & 0xffff) ^ crc16Table[(crc >>> 8) ^ bytes[i]]
+  return crc
+}
+
+const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let crc = byte
+  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+  return crc
+})
+
+/** The CRC-32 that zlib computes. Texts count as UTF-8. */
+export function crc32(data: string | Uint8Array | ArrayBuffer | readonly number[]): number {
+  const bytes = toBytes(data)
+  let crc = 0xffffffff
+  for (let i = 0; i < bytes.length; i++) crc = (crc >>> 8) ^ crc32Table[(crc ^ bytes[i]) & 0xff]
+  return (crc ^ 0xffffffff) >>> 0
+}
+
+function toBytes(data: string | Uint8Array | ArrayBuffer | readonly number[]): Uint8Array {
+  if (typeof data === 'string') return new TextEncoder().encode(data)
+  return data instanceof Uint8Array ? data : new Uint8Array(data)
+}
+
+/** Depends on the order in which the object's members were added. */
+export function crc32OfJson(object: object): number {
+  return crc32(JSON.stringify(object))
+}

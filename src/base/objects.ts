@@ -1,0 +1,7 @@
+/** Copies the values of keys that the target already has; it never gains keys. */
+export function assignKnownKeys<T extends object>(target: T, source: object): T {
+  for (const key of Object.keys(target)) {
+    if (Object.hasOwn(source, key)) (target as Record<string, unknown>)[key] = (source as Record<string, unknown>)[key]
+  }
+  return target
+}

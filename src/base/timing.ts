@@ -1,0 +1,25 @@
+export function sleep(ms: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, ms))
+}
+
+/**
+ * The operation's result, or a plain error with the failure as text ("Error: Timed out in 500 ms.").
+ * The operation itself goes on after the limit; its late result is dropped.
+ */
+export async function withTimeout<T>(
+  ms: number,
+  operation: Promise<T>,
+  timeoutMessage = `Timed out in ${ms} ms.`,
+): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const expiry = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(timeoutMessage)), ms)
+  })
+  try {
+    return await Promise.race([operation, expiry])
+  } catch (failure) {
+    throw new Error(String(failure))
+  } finally {
+    clearTimeout(timer)
+  }
+}

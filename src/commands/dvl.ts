@@ -1,0 +1,180 @@
+import { interleaveIntervals, transmitPower } from './common-parameters'
+import { atLeast, bare, between, entry, flag, get, getLimits, inOrder, num, numbers, oneOf, read, required, set, text, variant } from './notation'
+import { orvexCommands } from './orvex/commands'
+
+const waterTrackFormats = [22, 150, 154, 156, 404, 405, 406, 407, 408, 409]
+
+const currentProfileFormats = [3, 6, 100, 101, 102, 103, 104, 150]
+
+/** Format 155 goes out on the main output only. */
+const outputFormats = (output: 'A' | 'B' | 'RS') => [
+  oneOf(`bottomTrackData${output}`, `DFBT${output}`, [0, 21, 150, 154, 156, 350, 351, 354, 355, 356, 357, 358, 359]),
+  oneOf(`waterTrackData${output}`, `DFWT${output}`, [0, ...waterTrackFormats]),
+  oneOf(`currentProfile${output}`, `DFCP${output}`, [0, ...currentProfileFormats]),
+  oneOf(`altimeterData${output}`, `DFALTI${output}`, [0, 30, 200, 201, 202]),
+]
+
+const variants = {
+  instrumentUserSettings: variant(orvexCommands.instrumentUserSettings, [
+    num('pressureOffset', 'POFF', between(0, 11)),
+    num('alignmentOffset', 'ROTXY', between(-180, 180)),
+    ...numbers('ma11', 'ma12', 'ma13', 'ma21', 'ma22', 'ma23', 'ma31', 'ma32', 'ma33'),
+  ]),
+  bottomTrackSettings: variant(orvexCommands.bottomTrackSettings, [
+    num('maxDepth', 'RANGE'),
+    num('maxVelocity', 'VR', atLeast(0)),
+    num('numberOfBeams', 'NB'),
+    num('selectedBeams', 'CH'),
+    oneOf('dataFormat', 'DF', [21, 150, 154, 155, 156, 350, 351, 354, 355, 356, 357, 358, 359]),
+    num('powerLevel', 'PL', transmitPower),
+    oneOf('includeWaterTrackVelocity', 'WT', ['ON', 'OFF']),
+    oneOf('waterTrackDataFormat', 'WTDF', waterTrackFormats),
+    num('blankingDistance', 'BD', atLeast(0)),
+    oneOf('powerLevelMode', 'PLMODE', ['MAX', 'USER']),
+  ]),
+  saveSettings: variant(orvexCommands.saveSettings, [
+    bare('allConfiguration', 'CONFIG'),
+    bare('currentProfiling', 'CP'),
+    bare('instrument', 'INST'),
+    bare('userCalibration', 'USER'),
+    bare('bottomTrack', 'BT'),
+    bare('dvl', 'DVL'),
+  ]),
+  /** The group CP has another name here than in `saveSettings`. */
+  reloadDefault: variant(orvexCommands.reloadDefault, [
+    bare('allConfiguration', 'CONFIG'),
+    bare('currentProfilingMode', 'CP'),
+    bare('instrument', 'INST'),
+    bare('bottomTrack', 'BT'),
+    bare('userCalibration', 'USER'),
+    bare('dvl', 'DVL'),
+  ]),
+}
+
+const ownCommands = {
+  /** Its triggers are not those of `triggerSettings`. */
+  dvlMainSettings: entry(
+    [set('setDvl', 'SETDVL'), get('getDvl', 'GETDVL'), getLimits('getDvlLimits', 'GETDVLLIM')],
+    [
+      oneOf('profileInterval', 'CP', interleaveIntervals),
+      oneOf('triggerType', 'TRIG', ['INTSR', 'TTLEDGES', 'TTLRISE', 'TTLFALL', 'RS485EDGES', 'RS485RISE', 'RS485FALL', 'SERIAL']),
+      num('internalSamplingRate', 'SR', between(0, 8)),
+      text('fileName', 'FN'),
+      num('soundVelocity', 'SV', between(1400, 1600)),
+      num('salinity', 'SA', between(0, 50)),
+      oneOf('altimeterPing', 'ALTI', interleaveIntervals),
+      flag('fastTrigger', 'FASTTRIG'),
+      oneOf('mode', 'MODE', ['NORMAL', 'CRAWLER', 'AUTO', 'FAST_ACQ']),
+    ],
+  ),
+  currentProfileSettings: entry(
+    [set('setCurrentProfile', 'SETCURPROF'), get('getCurrentProfile', 'GETCURPROF'), getLimits('getCurrentProfileLimits', 'GETCURPROFLIM')],
+    [
+      num('numberOfCells', 'NC', between(1, 200)),
+      num('cellSize', 'CS', between(0.5, 4)),
+      num('blankingDistance', 'BD', between(0.5, 68)),
+      oneOf('coordinateSystem', 'CY', ['BEAM', 'XYZ']),
+      num('powerLevel', 'PL', transmitPower),
+      num('velocityPrecision', 'VP', atLeast(0)),
+      num('velocityRange', 'VR', between(1, 5)),
+      oneOf('dataFormat', 'DF', currentProfileFormats),
+      num('numBeams', 'NB', atLeast(0)),
+      num('channelBeamSel', 'CH'),
+    ],
+  ),
+  altimeterSettings: entry(
+    [set('setAltimeter', 'SETALTI'), get('getAltimeter', 'GETALTI'), getLimits('getAltimeterLimits', 'GETALTILIM')],
+    [num('blankingDistance', 'BD', between(0.5, 5)), num('range', 'RANGE', between(1, 175)), num('powerLevel', 'PL', transmitPower), oneOf('dataFormat', 'DF', [8])],
+  ),
+  fastPressureSettings: entry(
+    [set('setFastPressure', 'SETFASTPRESSURE'), get('getFastPressure', 'GETFASTPRESSURE'), getLimits('getFastPressureLimits', 'GETFASTPRESSURELIM')],
+    [flag('enable', 'EN'), oneOf('samplingRate', 'SR', [10, 15, 30]), oneOf('dataFormat', 'DF', [41, 203])],
+  ),
+  /** What else goes out on the outputs A, B and RS; 0 is nothing. */
+  additionalOnlineDataFormats: entry(
+    [set('setAdditionalOnlineDataFormats', 'SETAODF'), get('getAdditionalOnlineDataFormats', 'GETAODF'), getLimits('getAdditionalOnlineDataFormatsLimits', 'GETAODFLIM')],
+    [...outputFormats('A'), ...outputFormats('B'), ...outputFormats('RS')],
+  ),
+  clockMs: entry([get('getClockInMs', 'GETCLOCKMS')], [...orvexCommands.clockSettings.parameters, required(num('milliSeconds', 'MSEC', between(0, 999)))]),
+  clockMsString: entry([read('getClockInMsAsString', 'GETCLOCKSTRMS')], [required(text('time', 'TIME'))]),
+  errorNumber: entry([get('getErrorNumber', 'GETERRORNUM', 'numberOK')]),
+  errorString: entry([get('getErrorString', 'GETERRORSTR', 'stringOK')]),
+  /** The only start: there are no plans to choose from and no deployment. */
+  startMeasurements: entry([set('start', 'START')]),
+}
+
+export const dvlCommands = inOrder({ ...orvexCommands, ...variants, ...ownCommands }, [
+  'addDataLine',
+  'addLogEntry',
+  'beamConfiguration',
+  'beamImpedance',
+  'boardConfig',
+  'measurementMode',
+  'compassCalibration',
+  'temperatureCalibration',
+  'echoCalibration',
+  'acceleRotMatrix',
+  'clearAcceleRotMatrix',
+  'tiltCalibration',
+  'accelerometerCalibration',
+  'pressureCalibration',
+  'pressureCalibCoeffs',
+  'storeCalibrationData',
+  'clearLog',
+  'inquireState',
+  'eraseFiles',
+  'eeMode',
+  'writeFirmwareMode',
+  'getVoltsAndCurrents',
+  'getHardware',
+  'readHeadFile',
+  'readId',
+  'invalidateFirmware',
+  'ledBlink',
+  'loadLog',
+  'powerDown',
+  'printLog',
+  'precisionTimeProtocol',
+  'getRecorderState',
+  'saveLog',
+  'commandMode',
+  'retrievalMode',
+  'instrumentMainSettings',
+  'seasonalSampling',
+  'sdToEthernetMode',
+  'startSensorContinuous',
+  'clockSettings',
+  'clockAsString',
+  'bottomTrackHardware',
+  'powerHardware',
+  'secMisc',
+  'spectrumSettings',
+  'spectrumSecondaryPlan',
+  'triggerSettings',
+  'triggerSettingsSecondary',
+  'timeSlotTable',
+  'customSWParameters',
+  'writeTagOutput',
+  'receiveModeOn',
+  'formatRecorder',
+  'validateFirmware',
+  'startCompassContinuous',
+  'readAbsolutePressure',
+  'clockMs',
+  'clockMsString',
+  'getError',
+  'errorNumber',
+  'errorString',
+  'instrumentUserSettings',
+  'dvlMainSettings',
+  'fastPressureSettings',
+  'currentProfileSettings',
+  'additionalOnlineDataFormats',
+  'reloadDefault',
+  'altimeterSettings',
+  'bottomTrackSettings',
+  'saveSettings',
+  'startMeasurements',
+  'readConfiguration',
+  'getAll',
+])

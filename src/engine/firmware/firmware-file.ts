@@ -1,0 +1,97 @@
+import SparkMD5 from 'spark-md5'
+
+export type FirmwareFileType = 'ldr' | 'orx'
+
+export interface FirmwareVersion {
+  major: number
+  minor: number
+}
+
+export interface FirmwareFile {
+  type: FirmwareFileType
+  /** The bytes to upload. */
+  data: Uint8Array<ArrayBuffer>
+  /** Of a container and its parts: whether the stored digest fits. A file with false must not be uploaded. */
+  fileOk?: boolean
+  /** Hexadecimal digest to show. */
+  checksum: string
+  /** Firmware of the instrument's signal processor, read from the file name, as is the next. */
+  bbpVersion?: FirmwareVersion
+  /** Firmware of the network board. */
+  secVersion?: FirmwareVersion
+  message?: string
+}
+
+export interface OrxFirmware {
+  /** The whole container, for the network board. */
+  orxFile: FirmwareFile
+  /** The signal processor's image in it, for the bootloader. */
+  ldrFile: FirmwareFile
+}
+
+export async function parseFwFile(file: Blob, fileName: string, type: 'ldr'): Promise<FirmwareFile>
+export async function parseFwFile(file: Blob, fileName: string, type: 'orx'): Promise<OrxFirmware>
+export async function parseFwFile(file: Blob, fileName: string, type: string): Promise<FirmwareFile | OrxFirmware>
+export async function parseFwFile(file: Blob, fileName: string, type: string) {
+  if (type === 'ldr') return parseLdrFile(file, fileName)
+  if (type === 'orx') return parseOrxFile(file, fileName)
+  throw new Error('Unknown file type')
+}
+
+/** An image of the signal processor's firmware, as Intel HEX text. */
+export async function parseLdrFile(file: Blob, fileName: string): Promise<FirmwareFile> {
+  const data = new Uint8Array(await file.arrayBuffer())
+  return {
+    type: 'ldr',
+    data,
+    checksum: await sha1HexUpper(data),
+    // The leading ".*" finds the last such place in the name.
+    bbpVersion: versionFromFileName(/.*v(\d+)_(\d+)\.ldr/i.exec(fileName)),
+  }
+}
+
+/**
+ * Header of a container, little-endian: length of the header (2 bytes at 2), offset of the signal processor's image
+ * behind the header (4 at 12), its length (4 at 16), MD5 of everything behind the header (16 at 20).
+ */
+export async function parseOrxFile(file: Blob, fileName: string): Promise<OrxFirmware> {
+  const data = new Uint8Array(await file.arrayBuffer())
+  const header = new DataView(data.buffer)
+  const headerLength = header.getUint16(2, true)
+  const imageStart = headerLength + header.getUint32(12, true)
+  const imageLength = header.getUint32(16, true)
+  const checksum = toHexText(data.subarray(20, 36))
+  const common = {
+    fileOk: checksum === SparkMD5.ArrayBuffer.hash(data.slice(headerLength).buffer),
+    checksum,
+    bbpVersion: versionFromFileName(/v(\d+)_(\d+)\.orx$/i.exec(fileName)),
+  }
+  return {
+    orxFile: {
+      type: 'orx',
+      data,
+      ...common,
+      secVersion: versionFromFileName(/v(\d+)_(\d+)_BBP/i.exec(fileName)),
+    },
+    ldrFile: {
+      type: 'ldr',
+      data: data.slice(imageStart, imageStart + imageLength),
+      ...common,
+      message: 'Only BBP firmware selected from the ORX file.',
+    },
+  }
+}
+
+export function versionFromFileName(match: RegExpMatchArray | null): FirmwareVersion | undefined {
+  if (!match) return undefined
+  const [major, minor] = [Number(match[1]), Number(match[2])]
+  return Number.isNaN(major) || Number.isNaN(minor) ? undefined : { major, minor }
+}
+
+export async function sha1HexUpper(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  return toHexText(new Uint8Array(await crypto.subtle.digest('SHA-1', bytes))).toUpperCase()
+}
+
+function toHexText(bytes: Uint8Array): string {
+  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+}

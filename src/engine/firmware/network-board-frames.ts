@@ -1,0 +1,131 @@
+import { concatBytes } from '@/base/bytes'
+import { wordChecksum } from '@/base/checksums'
+import type { CopyReader } from '@/engine/link/connection'
+import type { Device } from '@/engine/link/device'
+import { underLock } from '@/engine/link/locked-writer'
+import { createReplyReader, type ReplyReader } from './reply-reader'
+
+export const secCommands = {
+  modeMeasure: 'ST',
+  setCfg: 'CC',
+  getCfg: 'GC',
+  getAllCfg: 'GE',
+  getPtpStatus: 'GP',
+  setNetworkCfg: 'SN',
+  getNetworkCfg: 'GN',
+  getBoardInfo: 'GB',
+  modeCommand: 'MC',
+  upgrade: 'UG',
+  getId: 'ID',
+  getFile: 'GF',
+  reset: 'PR',
+  setPicture: 'sp',
+  getPicture: 'gp',
+  loadDisk: 'ld',
+} as const
+export type SecCommand = (typeof secCommands)[keyof typeof secCommands]
+
+const headerLength = 10
+const syncByte = 0xa5
+const success = 0x0606
+const refusal = 0x1515
+
+const replyLimitMs = 5000
+const silenceMs = 100
+/** A board that never falls silent must not keep a request waiting for ever. */
+const drainLimitMs = 5000
+
+export interface SecCommandOptions {
+  /** False: no reply is awaited. */
+  ack?: boolean
+  /** Limit in ms for each read of the reply. */
+  timeout?: number
+  /** Waits first until the board is silent, so that nothing of an earlier exchange is taken for the reply. */
+  clearBuf?: boolean
+  existingLockId?: number
+}
+
+/**
+ * Sends one request on the network board's own channel. Gives the reply's payload, or nothing when the board states
+ * neither success nor error.
+ */
+export async function sendSecCommand(
+  device: Device,
+  command: SecCommand,
+  payload: Uint8Array = new Uint8Array(0),
+  { ack = true, timeout = replyLimitMs, clearBuf = true, existingLockId }: SecCommandOptions = {},
+): Promise<Uint8Array | undefined> {
+  if (clearBuf) await drainSecStream(device)
+  const writer = device.getSecWriter()
+  return underLock(writer, existingLockId, async lockId => {
+    // The reply's reader comes first: the board may answer before the write is reported as done.
+    const reply = ack ? readSecReply(device, timeout) : undefined
+    const frame = concatBytes([buildSecHeader(command, payload), payload])
+    const [answer] = await Promise.all([reply, writer.write(frame, lockId)])
+    return answer
+  })
+}
+
+function buildSecHeader(command: SecCommand, payload: Uint8Array): Uint8Array {
+  const header = new DataView(new ArrayBuffer(headerLength))
+  const bytes = new Uint8Array(header.buffer)
+  // The code is a little-endian word with its first character as the high byte.
+  bytes.set([syncByte, headerLength, command.charCodeAt(1), command.charCodeAt(0)])
+  header.setUint16(4, payload.length, true)
+  header.setUint16(6, wordChecksum(payload), true)
+  header.setUint16(8, wordChecksum(bytes.subarray(0, 8)), true)
+  return bytes
+}
+
+async function drainSecStream(device: Device): Promise<void> {
+  const end = Date.now() + drainLimitMs
+  await withReader(device.getSecReadStream(), async reader => {
+    try {
+      while (Date.now() < end && (await reader.read(silenceMs)));
+    } catch {
+      // silent
+    }
+  })
+}
+
+async function readSecReply(device: Device, timeout: number): Promise<Uint8Array | undefined> {
+  const frame = await withReader(device.getSecReadStream(), reader => readFrame(reader, timeout))
+  const payload = frame.slice(headerLength)
+  const status = frame[2] + frame[3] * 256
+  if (status === refusal) throw new Error(`SEC Error: ${new TextDecoder().decode(payload)}`)
+  return status === success ? payload : undefined
+}
+
+async function readFrame(reader: ReplyReader, timeout: number): Promise<Uint8Array> {
+  let received: Uint8Array = new Uint8Array(0)
+  while (!isCompleteSecFrame(received)) {
+    const chunk = await reader.read(timeout).catch(failure => {
+      throw new Error('Invalid SEC response', { cause: failure })
+    })
+    if (!chunk) throw new Error('Invalid SEC response')
+    received = concatBytes([received, chunk])
+  }
+  return received
+}
+
+/**
+ * The length has to be compared besides the checksums: trailing zeros don't change a checksum, so that a record whose
+ * end is still on its way could pass for a whole one.
+ */
+function isCompleteSecFrame(bytes: Uint8Array): boolean {
+  if (bytes.length < headerLength) return false
+  const header = new DataView(bytes.buffer, bytes.byteOffset, headerLength)
+  if (header.getUint16(8, true) !== wordChecksum(bytes.subarray(0, 8))) return false
+  const length = header.getUint16(4, true)
+  if (bytes.length < headerLength + length) return false
+  return length === 0 || header.getUint16(6, true) === wordChecksum(bytes.subarray(headerLength))
+}
+
+async function withReader<T>(copy: CopyReader, use: (reader: ReplyReader) => Promise<T>): Promise<T> {
+  const reader = createReplyReader(copy)
+  try {
+    return await use(reader)
+  } finally {
+    await reader.close()
+  }
+}

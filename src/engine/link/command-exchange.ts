@@ -1,0 +1,66 @@
+import { sleep, withTimeout } from '@/base/timing'
+import type { CommandRequest } from '@/engine/protocol/types'
+import type { StreamLink } from './link'
+import { writeTextOn } from './locked-writer'
+import { endCopy } from './stream-reader'
+
+/** A command that nobody gave a time-out fails after so long without data, or its lock would never be free again. */
+const defaultTimeoutMs = 4000
+
+/** Time for a cancelled pipe, or for a parser whose link has ended, to finish what it has. */
+const settleMs = 10
+
+/**
+ * Sends one command under a held lock and reads its reply: true without values, the one value, or the list.
+ * `onReply` is awaited between the end of the reply and the result.
+ */
+export async function exchangeCommand(
+  link: StreamLink,
+  request: CommandRequest,
+  lockId: number,
+  timeoutMs: number | undefined,
+  onReply: () => Promise<void>,
+): Promise<unknown> {
+  const copy = link.mainReader.getCopyReader()
+  const pipe = new AbortController()
+  let parsed: ReadableStream<unknown> | undefined
+  let reader: ReadableStreamDefaultReader<unknown> | undefined
+  try {
+    const parser = request.parser(timeoutMs ?? (request.timeout === undefined ? defaultTimeoutMs : undefined))
+    parsed = parser.readable
+    reader = parsed.getReader()
+    // A parser whose input is closed might take that for the end of a good reply: the closed link must be a failure.
+    const linkEnd = copy.readStream
+      .pipeTo(parser.writable, { signal: pipe.signal, preventClose: true })
+      .finally(() => sleep(settleMs))
+      .then(() => Promise.reject(new Error('The connection ended before the reply was complete')))
+    const reply = readAll(reader, request.timeout)
+    const { commandString: command } = request
+    const written =
+      typeof command === 'string'
+        ? writeTextOn(link.mainWriter, `${command}\r\n`, lockId)
+        : link.mainWriter.write(command, lockId)
+    // The reply's time-out also ends a write that the line doesn't take.
+    const values = await Promise.race([written.then(() => reply), reply, linkEnd])
+    await onReply()
+    if (request.multipleResponse) return values
+    if (values.length > 1) throw new Error('expected none or single return')
+    return values.length === 0 ? true : values[0]
+  } finally {
+    reader?.releaseLock()
+    pipe.abort()
+    await sleep(settleMs)
+    parsed?.cancel().catch(() => undefined)
+    await endCopy(link.mainReader, copy)
+  }
+}
+
+async function readAll(reader: ReadableStreamDefaultReader<unknown>, timeoutMs: number | undefined) {
+  const values: unknown[] = []
+  for (;;) {
+    const next = reader.read()
+    const { done, value } = await (timeoutMs === undefined ? next : withTimeout(timeoutMs, next))
+    if (done) return values
+    if (value !== undefined && value !== null) values.push(value)
+  }
+}

@@ -1,0 +1,272 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { settings } from '@/base/settings'
+import type { CommandRequest } from '@/engine/protocol/types'
+import { responseParsers } from '@/engine/replies/response-parsers'
+import { ack, error, nack, ok, toNmea } from '../../../simulator/peer/replies'
+import type { Conduct, PeerScript } from '../../../simulator/peer/peer'
+import { createDevice, type Device } from './device'
+import { connectPeer, type TestConnection } from './test-channel'
+
+const script: PeerScript = {
+  answer(command, _, isNmea) {
+    if (command.startsWith('GETCLOCK')) return ok(isNmea ? 'YEAR=2026,MONTH=3' : '2026,3')
+    if (command === 'ID') return ok('"Ondrel 500 ABC"')
+    if (command === 'LIST') return ok('one', 'two')
+    if (command === 'GH') return ack('\x34\x12')
+    if (command === 'NONE') return undefined
+    return command.startsWith('BAD') ? error() : ok()
+  },
+  unterminated: { GH: 2, '@@@@@@': 6, [settings.breakString]: 6 },
+}
+
+const request = (commandString: string | Uint8Array, more: Partial<CommandRequest> = {}): CommandRequest => ({
+  commandString,
+  parser: timeout => responseParsers.multipleLinesStringOK({ timeout }),
+  apiName: 'test',
+  commandName: 'TEST',
+  ...more,
+})
+const streamOf = (values: unknown[]) =>
+  new ReadableStream<unknown>({
+    start(queue) {
+      for (const value of values) queue.enqueue(value)
+      queue.close()
+    },
+  })
+
+const idRequest = request('ID')
+const listRequest = request('LIST', { multipleResponse: true })
+const headRequest = request(new TextEncoder().encode('GH'), {
+  parser: timeout => responseParsers.wordACK({ timeout }),
+})
+
+let device: Device
+const open: TestConnection[] = []
+
+beforeEach(() => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  device = createDevice()
+})
+
+afterEach(async () => {
+  await device.disconnect()
+  await Promise.all(open.splice(0).map(line => line.close()))
+  vi.restoreAllMocks()
+})
+
+async function connect(options?: { withData: boolean }) {
+  const line = await connectPeer(script, options)
+  open.push(line)
+  await device.setConnection(line.connection)
+  device.start()
+  return line
+}
+
+/** Nothing is left of earlier commands: the next ones work, the lock is free and no copy reader remains. */
+async function expectUsable() {
+  expect(await device.executeCommand(idRequest, { timeout: 2000 })).toBe('"Ondrel 500 ABC"')
+  const writer = device.getMainWriter()
+  writer.releaseLock(await writer.acquireLock())
+  await vi.waitFor(() => expect(device.connectionStats?.listeners.mainReader).toBe(0))
+}
+
+test('replies cut at every byte are read whole', async () => {
+  const { peer } = await connect()
+  for (let cutAt = 1; cutAt < 14; cutAt++) {
+    peer.behave({ cutAt })
+    expect(await device.executeCommand(listRequest)).toEqual(['one', 'two'])
+    if (cutAt < 4) expect(await device.executeCommand(headRequest)).toBe(0x1234)
+  }
+  peer.behave({ cutEvery: 1 })
+  expect(await device.executeCommand(request('START'))).toBe(true)
+  expect(await device.writeTextWaitAck('BAD\r\n')).toMatchObject({ success: false, devicePlatform: 'orvex' })
+})
+
+test.each<[string, Conduct, string | RegExp]>([
+  ['refuses', { refusal: error() }, 'ERROR'],
+  ['is silent', { silent: true }, /^TIMEOUT/],
+  ['answers too late', { delayMs: 250 }, /^TIMEOUT/],
+  ['stops in the middle', { refusal: 'one\r\ntw' }, /^TIMEOUT/],
+])('a command fails and the next works when the instrument %s', async (_, conduct, message) => {
+  const { peer } = await connect()
+  const failures: string[] = []
+  device.addEventListener('COMMANDERROR', failure => failures.push(failure.message))
+  peer.behave(conduct, 1)
+  const failing = device.executeCommand(listRequest, { timeout: 101 })
+  await expect(failing).rejects.toThrow(message)
+  expect(failures).toEqual([expect.stringMatching(message)])
+  // Let a late answer pass: nothing tells it from the answer to the next command.
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await expectUsable()
+})
+
+test('noise before a reply does not hide it', async () => {
+  const { peer } = await connect()
+  peer.behave({ noise: '\0\xff~~', cutEvery: 3 }, 1)
+  expect(await device.writeTextWaitAck('START\r\n')).toMatchObject({ success: true, devicePlatform: 'orvex' })
+  peer.behave({ refusal: `\0${nack()}` }, 1)
+  expect(await device.writeTextWaitAck('GH')).toMatchObject({ success: false, devicePlatform: 'tessel' })
+  await expectUsable()
+})
+
+test('a line that breaks ends everything at once, tells it once, and a new one works', async () => {
+  const { peer } = await connect({ withData: true })
+  const ends: string[] = []
+  device.addEventListener('DISCONNECT', reason => ends.push(reason))
+  peer.behave({ dieAfter: 6 }, 1)
+  const started = Date.now()
+  const outcomes = await Promise.allSettled([
+    device.executeCommand(listRequest),
+    device.executeCommand(idRequest),
+    device.writeTextWaitAck('START\r\n'),
+  ])
+  expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected'])
+  expect(outcomes[0]).toMatchObject({ reason: { message: 'The connection ended before the reply was complete' } })
+  expect(Date.now() - started).toBeLessThan(1000)
+  await vi.waitFor(() => expect(device.isConnected).toBe(false))
+  expect(ends).toEqual(['Instrument disconnected by it self'])
+  await expect(device.executeCommand(idRequest)).rejects.toThrow('Not connected to device')
+  await connect()
+  await expectUsable()
+})
+
+test('a reply that comes just before the line breaks still counts', async () => {
+  const { peer } = await connect()
+  peer.behave({ dieAfter: 100 }, 1)
+  expect(await device.executeCommand(listRequest)).toEqual(['one', 'two'])
+})
+
+test('a new connection ends the old one first and stays untouched by its end', async () => {
+  const old = await connect()
+  const ends: string[] = []
+  device.addEventListener('DISCONNECT', async reason => {
+    ends.push(reason)
+    await new Promise(resolve => setTimeout(resolve, 20))
+  })
+  await Promise.all([connect(), connect()])
+  expect(ends).toHaveLength(2)
+  expect(device.isConnected).toBe(true)
+  await expectUsable()
+  expect(old.peer.received).toEqual([])
+
+  // Whoever connects anew while told of the end must not be cut off by the rest of that end.
+  const reconnect = () => connect()
+  device.addEventListener('DISCONNECT', reconnect)
+  await device.disconnect()
+  device.removeEventListener('DISCONNECT', reconnect)
+  expect(ends.at(-1)).toBe('Instrument disconnected by user')
+  expect(device.connectionType).toBe('NETWORK')
+  await expectUsable()
+})
+
+test('a command without any time-out is given up after silence, not kept for ever', async () => {
+  await connect()
+  const parser = vi.fn(() => responseParsers.voidOK({ timeout: 50 }))
+  await expect(device.executeCommand(request('NONE', { parser }))).rejects.toThrow('TIMEOUT')
+  expect(parser).toHaveBeenLastCalledWith(4000)
+  await expect(device.executeCommand(request('NONE', { timeout: 20 }))).rejects.toThrow('Timed out in 20 ms.')
+  await expectUsable()
+})
+
+test('results: nothing is true, values that say no still count, two are too many', async () => {
+  await connect()
+  const numberRequest = request('ID', { parser: () => responseParsers.stringOK() })
+  const yields = (...values: unknown[]) =>
+    device.executeCommand({
+      ...numberRequest,
+      parser: () => ({ writable: new WritableStream(), readable: streamOf(values) }),
+    })
+  expect(await yields()).toBe(true)
+  expect(await yields(undefined)).toBe(true)
+  expect(await yields(0)).toBe(0)
+  const events: string[] = []
+  device.addEventListener('EXECUTED', () => events.push('EXECUTED'))
+  device.addEventListener('COMMANDERROR', () => events.push('COMMANDERROR'))
+  await expect(yields(1, 2)).rejects.toThrow('expected none or single return')
+  expect(events).toEqual(['EXECUTED', 'COMMANDERROR'])
+  await expectUsable()
+})
+
+test('a text waits for the running command, and is not sent at all when that takes too long', async () => {
+  const { peer } = await connect()
+  peer.behave({ delayMs: 100 }, 1)
+  const running = device.executeCommand(idRequest)
+  await expect(device.writeTextWaitAck('LATE\r\n', undefined, 20)).rejects.toThrow('Timed out in 20 ms.')
+  const waiting = device.writeTextWaitAck('BAD\r\n')
+  expect(await running).toBe('"Ondrel 500 ABC"')
+  expect(await waiting).toMatchObject({ success: false, textResponse: error() })
+  expect(peer.received).toEqual(['ID', 'BAD'])
+  await expectUsable()
+})
+
+test('an exchange keeps its lock through everything it calls', async () => {
+  const { peer } = await connect()
+  const writer = device.getMainWriter()
+  const lockId = await writer.acquireLock()
+  const other = device.executeCommand(listRequest)
+  expect((await device.sendBreak(false, lockId)).success).toBe(true)
+  await device.executeCommand(idRequest, { existingLockId: lockId })
+  await device.writeText('START\r\n', lockId)
+  writer.releaseLock(lockId)
+  await other
+  expect(peer.received.slice(1)).toEqual(['ID', 'START', 'LIST'])
+})
+
+test('a break on a serial line wakes, breaks twice and takes the reply to the last', async () => {
+  const line = await connectPeer({
+    ...script,
+    answer: (_, { received }) => (received.length % 3 === 0 ? ack() : undefined),
+  })
+  open.push(line)
+  await device.setConnection({ ...line.connection, type: 'UART' })
+  device.start()
+  expect(await device.sendBreak()).toEqual({ success: true, textResponse: '\x06\x06', devicePlatform: 'tessel' })
+  expect(line.peer.received).toEqual(['@@@@@@', settings.breakString, settings.breakString])
+
+  line.peer.behave({ silent: true })
+  expect(await device.sendBreak(false, undefined, 20)).toMatchObject({ success: false, devicePlatform: 'unknown' })
+  expect(device.connectionStats?.bytesRead).not.toHaveProperty('secReader')
+})
+
+test('a command in an NMEA sentence is answered in sentences', async () => {
+  const { peer } = await connect()
+  peer.behave({ cutEvery: 5 })
+  const parser = () => responseParsers.multipleValuesOK({ useNMEA: true, nameNMEA: 'GETCLOCK' })
+  const sentence = toNmea('GETCLOCK').trim()
+  expect(await device.executeCommand(request(sentence, { parser }))).toEqual({ YEAR: 2026, MONTH: 3 })
+})
+
+test('passwords reach the instrument, but neither transcripts nor errors', async () => {
+  const { peer } = await connect()
+  const echo = device.getEchoWriter().readStream.getReader()
+  const shown = async () => new TextDecoder().decode((await echo.read()).value)
+  const failures: unknown[] = []
+  device.addEventListener('COMMANDERROR', failure => failures.push(failure.command))
+
+  await device.writeTextWaitAck('secret\n', undefined, undefined, { masked: true })
+  expect(await shown()).toBe('********\n')
+  const setPassword = request('BADETH,IP="1.2.3.4",PASSWORD="se,cret",DHCP=1', { arguments: { password: 'se,cret' } })
+  await expect(device.executeCommand(setPassword)).rejects.toThrow('ERROR')
+  expect(await shown()).toBe('BADETH,IP="1.2.3.4",PASSWORD=********,DHCP=1\r\n')
+  expect(JSON.stringify(failures)).not.toContain('cret')
+  expect(peer.received).toEqual(['secret', setPassword.commandString])
+})
+
+test('a script sends its lines without comments and stops at the first refusal', async () => {
+  const { peer } = await connect()
+  await device.runScript('ID // who\n/* LIST\r\nLIST */\r\n\n  LIST  ')
+  await expect(device.runScript('BAD\nSTART')).rejects.toThrow('Command failed')
+  await device.runScript('START', { waitFor: 'time', waitPeriod: 0 })
+  expect(peer.received).toEqual(['ID', 'LIST', 'BAD', 'START'])
+})
+
+test('what a link lacks is told', async () => {
+  expect(() => device.getMainReadStream()).toThrow('Not connected to instrument')
+  expect(() => device.start()).toThrow('Device is not connected')
+  await connect()
+  expect(() => device.getDataReadStream()).toThrow('This network connection does not have data stream')
+  expect(() => device.getSecWriter()).toThrow('This network connection does not have SEC stream')
+  await device.setConnection({ type: 'FILE', fileConnection: new ReadableStream(), disconnectAll: async () => {} })
+  await expect(device.writeText('ID')).rejects.toThrow('Not possible with a file connection')
+  expect(device.connectionStats).toBeUndefined()
+})

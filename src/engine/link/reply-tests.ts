@@ -1,0 +1,49 @@
+import type { DevicePlatform } from './connection'
+
+const signOnLine = 'TAVREL AS\r\n'
+const acknowledge = 0x06
+const refusal = 0x15
+const windowLength = 4096
+
+export interface ReplyWatch {
+  /** What came so far, at most its last few thousand characters. */
+  readonly text: string
+  /** Takes the next chunk and tells as soon as the bytes decide. */
+  add(chunk: Uint8Array): { success: boolean; devicePlatform: DevicePlatform } | undefined
+}
+
+/** Recognises the end of a reply of either platform, however it is split into chunks. */
+export function createReplyWatch(): ReplyWatch {
+  let text = ''
+  let tail: number[] = []
+
+  return {
+    get text() {
+      return text
+    },
+    add(chunk) {
+      if (text.length > windowLength) text = text.slice(-windowLength)
+      text += new TextDecoder().decode(chunk)
+      tail = [...tail, ...chunk.subarray(-2)].slice(-2)
+      const orvex = isOrvexReply(text)
+      if (orvex !== undefined) return { success: orvex, devicePlatform: 'orvex' }
+      const tessel = isTesselReply(tail)
+      if (tessel !== undefined) return { success: tessel, devicePlatform: 'tessel' }
+      return undefined
+    },
+  }
+}
+
+/** True for a success, false for a refusal, undefined while the text decides nothing. */
+export function isOrvexReply(text: string): boolean | undefined {
+  if (text.includes('OK') || text.includes(signOnLine)) return true
+  return text.includes('ERROR') ? false : undefined
+}
+
+/** As `isOrvexReply`, by the last two bytes received. */
+export function isTesselReply(received: ArrayLike<number>): boolean | undefined {
+  const last = received[received.length - 1]
+  if (received.length < 2 || received[received.length - 2] !== last) return undefined
+  if (last === acknowledge) return true
+  return last === refusal ? false : undefined
+}

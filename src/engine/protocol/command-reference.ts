@@ -1,0 +1,156 @@
+import type { CommandEntry, CommandParameter, CommandType, ParameterLimit, ParameterValue } from '@/commands/types'
+
+/** Documentation of commands, for people. What the dictionary knows is taken from there, never written twice. */
+
+export type CommandScope = 'COMMAND' | 'CONFIRMATION' | 'MEASUREMENT' | 'RETRIEVAL' | 'BOOTLOADER'
+export type CommandAccess = 'User' | 'Admin' | 'Developer'
+export type ReferenceType = 'integer' | 'float' | 'string' | 'boolean' | 'void' | 'Date' | 'values' | 'enum' | 'static'
+
+export interface FirmwareVersion {
+  readonly major: number
+  readonly minor?: number
+}
+
+export interface CommandReferenceEntry {
+  /** Name of the dictionary's entry. */
+  readonly id: string
+  /** Instrument modes that accept the commands. */
+  readonly scope: readonly CommandScope[] | 'ALL'
+  /** Absent: open to everybody. */
+  readonly access?: CommandAccess
+  readonly docOnly?: boolean
+  readonly developmentState?: 'Complete' | 'Testing' | 'Mock' | 'NotImplemented'
+  /** Place within the section. */
+  readonly sortIndex: number
+  readonly docName: string
+  readonly sectionType: 'ACTION' | 'INFO' | 'CONFIGURATION' | 'PRODUCTION' | 'CALIBRATION'
+  readonly description: readonly string[]
+  readonly note?: readonly string[]
+  readonly descriptionCommand?: readonly string[]
+  readonly validFwVersion?: readonly FirmwareVersion[]
+  /** By keyword. */
+  readonly commands: Readonly<Record<string, CommandReference>>
+  /** By name on the wire. */
+  readonly parametersDef?: Readonly<Record<string, ParameterReference>>
+}
+
+export interface CommandReference {
+  readonly apiName: string
+  readonly commandType: CommandType
+  readonly description: readonly string[]
+  readonly sortIndex: number
+  readonly exampleAPI: readonly string[]
+  readonly exampleCommand: readonly (string | CommandExample)[]
+  /** Further keywords that the instrument accepts. */
+  readonly commandAlias?: readonly string[]
+}
+
+export interface CommandExample {
+  readonly in: string
+  readonly out: readonly string[]
+  readonly description?: string
+}
+
+export interface ParameterReference {
+  readonly apiName: string
+  readonly type: ReferenceType
+  readonly description: readonly string[]
+  readonly descriptionCommand?: readonly string[]
+  readonly unit?: string
+  readonly required?: boolean
+  readonly defaultValue?: ParameterValue
+  readonly access?: CommandAccess
+  readonly limit?: ParameterLimit
+  readonly valuesDef?: readonly ValueReference[]
+  readonly validFwVersion?: readonly FirmwareVersion[]
+  readonly deprecated?: readonly FirmwareVersion[]
+}
+
+export interface ValueReference {
+  readonly value: ParameterValue
+  readonly enumValue?: string
+  readonly description?: string
+}
+
+type DerivedOfParameter = 'apiName' | 'type' | 'description' | 'required' | 'limit' | 'valuesDef'
+
+/** What the dictionary can't tell about a parameter; a text alone is its description. */
+export type ParameterNotes =
+  | string
+  | (Omit<ParameterReference, DerivedOfParameter> & {
+      readonly description: string | readonly string[]
+      /** The number has no fraction. */
+      readonly isInteger?: true
+      /** Names of the allowed values, in the dictionary's order. */
+      readonly valueNames?: readonly string[]
+    })
+
+type DerivedOfCommand = 'apiName' | 'commandType'
+
+/** What the dictionary can't tell about an entry. */
+export type EntryNotes = Omit<CommandReferenceEntry, 'id' | 'commands' | 'parametersDef'> & {
+  readonly commands?: Readonly<Record<string, Partial<Omit<CommandReference, DerivedOfCommand>>>>
+  readonly parameters?: Readonly<Record<string, ParameterNotes>>
+}
+
+/** Joins an entry of the dictionary with its notes. */
+export function describeEntry(id: string, entry: CommandEntry, notes: EntryNotes): CommandReferenceEntry {
+  const { commands = {}, parameters = {}, ...documentation } = notes
+  const isGroup = entry.subCommands.length > 1
+  return {
+    id,
+    ...documentation,
+    commands: Object.fromEntries(
+      entry.subCommands.map(({ apiName, command, commandType }) => {
+        // A query without arguments is an example that holds for every instrument.
+        const isQuery = commandType.startsWith('GET') || commandType === 'READ'
+        const derived: CommandReference = {
+          apiName,
+          commandType,
+          description: isGroup ? [purposes[commandType] ?? ''] : notes.description,
+          sortIndex: sortIndexes[commandType] ?? 10,
+          exampleAPI: isQuery ? [`${apiName}()`] : [],
+          exampleCommand: isQuery ? [command] : [],
+        }
+        return [command, { ...derived, ...commands[command] }]
+      }),
+    ),
+    parametersDef: Object.fromEntries(
+      entry.parameters.map(parameter => [
+        parameter.argument,
+        describeParameter(parameter, parameters[parameter.argument]),
+      ]),
+    ),
+  }
+}
+
+const purposes: Partial<Record<CommandType, string>> = {
+  SETSPECIFIED: 'Writes the given values.',
+  GETSPECIFIED: 'Reads the named values, or all.',
+  GETSPECIFIEDLIMIT: 'Reads which values the instrument accepts.',
+}
+
+const sortIndexes: Partial<Record<CommandType, number>> = { GETSPECIFIED: 20, READ: 20, GETSPECIFIEDLIMIT: 30 }
+
+function describeParameter(parameter: CommandParameter, notes: ParameterNotes = ''): ParameterReference {
+  const { apiName, values, limit, required } = parameter
+  const { description, isInteger, valueNames, ...more } = typeof notes === 'string' ? { description: notes } : notes
+  return {
+    apiName,
+    type: referenceType(parameter, isInteger, valueNames !== undefined),
+    description: [description].flat(),
+    ...more,
+    ...(required && { required }),
+    ...(limit && { limit }),
+    ...(values && {
+      valuesDef: values.map((value, i) => ({ value, ...(valueNames && { enumValue: valueNames[i] }) })),
+    }),
+  }
+}
+
+function referenceType({ type }: CommandParameter, isInteger = false, isNamed: boolean): ReferenceType {
+  if (type === 'number') return isInteger ? 'integer' : 'float'
+  if (type === 'values') return isNamed ? 'enum' : 'values'
+  // Raw bytes travel only to first-generation instruments, which have no reference.
+  return type === 'Uint8Array' ? 'string' : type
+}

@@ -1,0 +1,8 @@
+import { expect, it } from 'vitest'
+import { LogMap } from '@/instruments/logging/log-codes'
+
+it('gives every name a number of its own', () => {
+  const codes = Object.values(LogMap)
+  expect(codes).toHaveLength(120)
+  expect(new Set(codes).size).toBe(120)
+})
