@@ -1,0 +1,16 @@
+import { all, cached, f32, flag, flags, matrix, record } from '@/records/kit'
+import { DrusselCommonData, axes, inVariablePart } from './common-data'
+
+/** How far the calibration of the magnetometer has come. */
+export class FieldCalibrationData extends record(
+  DrusselCommonData,
+  {
+    status: cached(flags(12, 4, { pointUsedInEstimation: flag(0, all('')) })),
+    hardIron: inVariablePart(axes(0, axis => all(`${axis} axis value`, { unit: 'gauss' }))),
+    softIronMatrix: inVariablePart(matrix('f32', 3, 3, all('A 3x3 soft iron matrix (s_axis) in row-major order.', { storage: () => ({ dimensions: ['time', 'output', 'input'] }) }), { offset: 12 })),
+    newPoint: inVariablePart(axes(48, () => all(''))),
+    fom: inVariablePart(f32(60, all('Figure of merit.'))),
+    coverage: inVariablePart(f32(64, all(''))),
+  },
+  { className: 'FieldCalibrationData', idLabels: { 139: 'Field Calibration' } },
+) {}

@@ -1,0 +1,6 @@
+export * from './byte-buffer'
+export * from './dataset-queue'
+export * from './dataset-stream'
+export * from './record-framer'
+export * from './record-header'
+export * from './record-parser'

@@ -1,0 +1,180 @@
+import type { DataRecord } from './data-record'
+import type { Field, Fields, Inert, Values, View } from './fields'
+import { exportSchemaOf, storageSchemaOf, type StorageSchema } from './schema'
+
+/** Where a block begins: in front of the first one stands whatever `offsetOfData` says. */
+interface WithBlocks extends View {
+  readonly offsetOfData: number
+}
+
+/** The bytes of a block, or false when the record carries none. */
+type BlockLength<R> = (record: R, start: number) => number | false
+
+export interface BlockField<T = unknown, R = never> extends Field<T, R> {
+  blockLength: BlockLength<R>
+  /** Bytes per unit of the length getter. */
+  lengthUnit: number
+  lenient: boolean
+}
+
+type OrEmpty<T> = T extends readonly unknown[] ? T : Partial<T>
+
+/**
+ * A block of the variable part. Blocks follow one another without gaps in the order of the table, behind those of the
+ * base class. An absent block reads as an empty list or group; one that runs past the end of the data fails with a
+ * RangeError, unless `lenient` leaves the matter to its content. The record also gets the getter `_<name>Length`.
+ */
+export function block<T, R1, R2>(length: BlockLength<R1>, content: Field<T, R2>, options: { lengthUnit?: number; lenient?: boolean } = {}): BlockField<OrEmpty<T>, NoInfer<R1 & R2> & WithBlocks> {
+  return {
+    ...(content as Field<OrEmpty<T>, R2>),
+    blockLength: length,
+    lengthUnit: options.lengthUnit ?? 1,
+    lenient: options.lenient ?? false,
+  }
+}
+
+/** What a concrete class is; without it, a class made by `record` is an abstract base. */
+export interface Identity {
+  className: string
+  /** The display name for each record id. */
+  idLabels: Readonly<Record<number, string>>
+  /** The ids in another order than ascending. */
+  validIds?: readonly number[]
+  version?: number
+  validStructSize?: number
+}
+
+type RecordBase = { [K in keyof typeof DataRecord]: (typeof DataRecord)[K] } & (abstract new (bytes: Uint8Array) => DataRecord)
+
+type BlockLengths<F> = {
+  readonly [K in keyof F as F[K] extends BlockField ? `_${K & string}Length` : never]: number
+}
+
+export type Made<B extends RecordBase, F> = { [K in keyof B as K extends 'prototype' ? never : K]: B[K] } & (new (bytes: Uint8Array) => InstanceType<B> & Values<F> & BlockLengths<F>)
+
+/** A table whose fields find everything that they need in the record. */
+type Fitting<B extends RecordBase, F> = {
+  [K in keyof F]: F[K] extends Inert ? F[K] : Field<unknown, InstanceType<B> & Values<F> & BlockLengths<F>>
+}
+
+/**
+ * Makes the class of a record from one table: its getters, object form, export schema and storage schema. The order of
+ * the table is the order of all four. A key that the base class has too keeps the base's place.
+ *
+ *     export class Battery extends record(
+ *       OrvexDataRecord,
+ *       { voltage: u16(4, basic('Battery voltage', { unit: 'V', precision: 1 }), raw => raw / 10) },
+ *       { className: 'Battery', idLabels: { 7: 'Battery' } },
+ *     ) {}
+ */
+export function record<B extends RecordBase, F extends Fields>(base: B, table: F & Fitting<B, F>, identity?: Identity): Made<B, F> {
+  const fields = table as Fields
+  const names = Object.keys(fields).filter(name => !fields[name].inert)
+  const objectKeys = names.filter(name => !(fields[name] as Field).exportOnly)
+  const parent = base as unknown as ConcreteBase
+  const blocks = [...(parent._blocks ?? [])]
+
+  class RecordOfTable extends parent {
+    static override _blocks = blocks
+    static override isAbstract = !identity
+    static override className = identity?.className ?? ''
+    static override idLabels = identity?.idLabels ?? {}
+    static override validIds = identity?.validIds ?? Object.keys(identity?.idLabels ?? {}).map(Number)
+    static override version = identity?.version
+    static override validStructSize = identity?.validStructSize
+    static override exportConfig = { ...parent.exportConfig, ...exportSchemaOf(fields) }
+    static override objectKeys = [...new Set([...parent.objectKeys, ...objectKeys])]
+    static override cacheSize = parent.cacheSize + names.filter(name => (fields[name] as Field).cached).length
+
+    override toStorageSchema(length = 1000, chunk = 1000): StorageSchema {
+      const schema = super.toStorageSchema(length, chunk)
+      for (const [name, field] of Object.entries(fields)) {
+        const isBlock = 'blockLength' in field
+        // A block that the record does not carry has no entry.
+        if (isBlock && !((this as unknown as Lengths)[`_${name}Length`] > 0)) continue
+        const entry = storageSchemaOf(field, this, isBlock ? startOfBlock(this, name) : 0, length, chunk)
+        if (entry) schema[name] = entry
+      }
+      return schema
+    }
+  }
+
+  let slot = parent.cacheSize
+  for (const name of names) {
+    const field = fields[name] as Reading & Partial<BlockField>
+    let read = field.read
+    if (field.blockLength) {
+      const index = blocks.push({ ...(field as unknown as LocatedBlock), name }) - 1
+      read = blockReader(blocks, index)
+      defineGetter(RecordOfTable.prototype, `_${name}Length`, lengthReader(blocks, index))
+    }
+    defineGetter(RecordOfTable.prototype, name, field.cached ? cachedReader(read, slot++) : read)
+  }
+  return RecordOfTable as unknown as Made<B, F>
+}
+
+interface ConcreteBase extends Omit<typeof DataRecord, 'prototype'> {
+  new (bytes: Uint8Array): DataRecord & { headerSize: number; dataSize: number; checkSumOk: boolean }
+  _blocks?: LocatedBlock[]
+}
+
+type Lengths = Record<string, number>
+type Read = (record: DataRecord, at: number) => unknown
+type Reading = { read: Read; cached?: boolean }
+type LocatedBlock = BlockField<unknown, DataRecord> & { name: string }
+
+function defineGetter(prototype: object, name: string, read: Read): void {
+  Object.defineProperty(prototype, name, {
+    configurable: true,
+    get(this: DataRecord) {
+      return read(this, 0)
+    },
+  })
+}
+
+function cachedReader(read: Read, slot: number): Read {
+  return record => {
+    const kept = record._cache[slot]
+    return kept !== undefined ? kept : (record._cache[slot] = read(record, 0))
+  }
+}
+
+const absent = -1
+
+function blockReader(blocks: LocatedBlock[], index: number): Read {
+  const { read, empty, lenient } = blocks[index]
+  return record => {
+    const layout = layoutUpTo(record, blocks, index)
+    const start = layout[2 * index]
+    const length = layout[2 * index + 1]
+    if (length === absent) return empty ? empty() : {}
+    if (!lenient && start + length > record._dataView.byteLength) {
+      throw new RangeError('Offset is outside the bounds of the data')
+    }
+    return read(record, start)
+  }
+}
+
+function lengthReader(blocks: LocatedBlock[], index: number): Read {
+  const { lengthUnit } = blocks[index]
+  return record => Math.max(layoutUpTo(record, blocks, index)[2 * index + 1], 0) / lengthUnit
+}
+
+/** Start and length of the blocks up to `index`, in turn. Later ones may be out of reach in a damaged record. */
+function layoutUpTo(record: DataRecord, blocks: LocatedBlock[], index: number): number[] {
+  const layout = (record._layout ??= [])
+  for (let i = layout.length / 2; i <= index; i++) {
+    const start = i === 0 ? (record as unknown as WithBlocks).offsetOfData : layout[2 * i - 2] + Math.max(layout[2 * i - 1], 0)
+    const length = blocks[i].blockLength(record, start)
+    layout.push(start, length === false ? absent : length)
+  }
+  return layout
+}
+
+/** The offset in the data part at which a block begins, for those who change recorded data in place. */
+export function startOfBlock(record: DataRecord, name: string): number {
+  const blocks = (record.constructor as unknown as ConcreteBase)._blocks ?? []
+  const index = blocks.findIndex(located => located.name === name)
+  if (index < 0) throw new Error(`${record.className} has no block ${name}`)
+  return layoutUpTo(record, blocks, index)[2 * index]
+}

@@ -1,0 +1,7 @@
+export * from './dataset-transform'
+export * from './file-slices'
+export * from './read-datasets'
+export * from './record-lookup'
+export * from './record-parsers'
+export * from './record-sets'
+export * from './unknown'
