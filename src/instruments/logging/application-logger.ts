@@ -1,0 +1,211 @@
+import { toRaw } from 'vue'
+import type { CommandError } from '@/engine/command-error'
+import type { Device } from '@/engine/link/device'
+import { createEvents, type Events } from '@/engine/link/events'
+import { createLogStore, type LogEntry, type LogStore } from '@/engine/log/log-store'
+import { LogMap } from './log-codes'
+import { createTelemetry, type Properties } from './telemetry'
+
+export type LogLevel = 'INFO' | 'ERROR' | 'DEBUG'
+
+export interface LogOptions {
+  /** A number of `LogMap`. */
+  code?: number
+  level?: LogLevel
+  /** Off for plain messages, on for errors. */
+  copyConsole?: boolean
+  /** False keeps the record from the telemetry service. */
+  copyInsight?: boolean
+  notifyUser?: boolean
+  /** Go to the notification as they are; `message` replaces the text. */
+  notifyOptions?: { message?: string; [option: string]: unknown }
+}
+
+export interface Notification {
+  type: 'info' | 'negative' | 'positive'
+  message: string
+  [option: string]: unknown
+}
+
+/** Where the logger learns what stands in every record. */
+export interface LoggerSources {
+  device: Pick<Device, 'addEventListener' | 'removeEventListener'>
+  /** Kind and options of the present link. */
+  getConnectionOptions(): unknown
+  getInstrument(): LoggedInstrument | undefined
+}
+
+export interface LoggedInstrument {
+  id: string
+  serialNumber: number
+  family: string
+  type: string
+  readonly fwVersion: unknown
+  hardware: unknown
+}
+
+export interface Logger extends Partial<Pick<LogStore, 'getAllLogs' | 'clearAllLogs' | 'getFrom' | 'getSize'>> {
+  /** The telemetry properties never get into the stored record. */
+  genericLog(message: string, options?: LogOptions, telemetryProperties?: Properties): Promise<void>
+  /** Anything but an error is ignored. */
+  genericError(error: unknown, options?: LogOptions): Promise<void>
+  /** A telemetry event only. */
+  genericInsight(name: string, properties?: Properties): void
+  /** Completes the record and stores it; never fails. */
+  addLog(record: LogEntry): Promise<void>
+  /** "-1" where the log can't be stored. */
+  readonly logUUID: string
+  addEventListener: Events<LoggerEvents>['addEventListener']
+  removeEventListener: Events<LoggerEvents>['removeEventListener']
+  /** Ends the recording of uncaught errors and failed commands. */
+  dispose(): void
+}
+
+interface LoggerEvents {
+  notify: Notification
+}
+
+const telemetry = createTelemetry()
+
+/** A logger that stores its records and by itself records uncaught errors and failed commands. */
+export async function createLogger(sources: LoggerSources): Promise<Logger> {
+  const store = await createLogStore().catch(failure => {
+    console.warn('The log can not be stored:', failure)
+    return undefined
+  })
+  return buildLogger(sources, store)
+}
+
+export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
+  const events = createEvents<LoggerEvents>()
+
+  async function addLog(record: LogEntry): Promise<void> {
+    try {
+      const entry = {
+        ...record,
+        appName: 'quorvane',
+        appVersion: __APP_VERSION__,
+        when: new Date(),
+        connectionOptions: sources?.getConnectionOptions(),
+        instrumentInfo: describeInstrument(sources?.getInstrument()),
+      }
+      await store?.addLog(copyPlainly(entry))
+    } catch (failure) {
+      console.warn('Add log failed: ', failure)
+    }
+  }
+
+  async function notify(level: LogLevel, message: string, options: LogOptions): Promise<void> {
+    if (!options.notifyUser) return
+    const type = level === 'DEBUG' ? 'info' : level === 'ERROR' ? 'negative' : 'positive'
+    await events.emit('notify', { type, message, ...options.notifyOptions })
+  }
+
+  const logger: Logger = {
+    async genericLog(message, options = {}, telemetryProperties = {}) {
+      const { code = LogMap.GENERIC_LOG, level = 'INFO' } = options
+      if (options.copyConsole) copyToConsole(level, message)
+      await notify(level, message, options)
+      await addLog({ type: 'LOG', level, code, message })
+      if (options.copyInsight !== false) telemetry.trackEvent(message, { code, level, ...telemetryProperties })
+    },
+    async genericError(error, options = {}) {
+      if (!(error instanceof Error)) return
+      const { code = LogMap.GENERIC_ERROR, level = 'ERROR' } = options
+      if (options.copyConsole !== false) copyToConsole(level, error)
+      await notify(level, error.message, options)
+      const message = options.notifyOptions?.message ?? error.message
+      const cause = `${error.message}. ${describeCause(error.cause)}`
+      await addLog({ type: 'ERROR', level, code, message, cause, stack: error.stack })
+      if (options.copyInsight !== false) telemetry.trackException(error, { code, message })
+    },
+    genericInsight: (name, properties = {}) => telemetry.trackEvent(name, properties),
+    addLog,
+    ...(store && {
+      getAllLogs: store.getAllLogs,
+      clearAllLogs: store.clearAllLogs,
+      getFrom: store.getFrom,
+      getSize: store.getSize,
+    }),
+    logUUID: store?.logUUID ?? '-1',
+    addEventListener: events.addEventListener,
+    removeEventListener: events.removeEventListener,
+    dispose: () => undefined,
+  }
+  if (!sources) return logger
+
+  /** Records what nobody waits for. */
+  function recordFailure(failure: unknown, record: LogEntry, details: Properties = {}): void {
+    void addLog({ level: 'ERROR', ...record })
+    telemetry.trackException(failure, { code: record.code, message: record.message, ...details })
+  }
+
+  let lastPlace = ''
+  const onWindowError = (event: ErrorEvent) => {
+    const { message, filename: source, lineno, colno } = event
+    // One fault in a drawing loop would fill the log.
+    const place = [source, lineno, colno].join(':')
+    if (place === lastPlace) return
+    lastPlace = place
+    const error = event.error as Error | null | undefined
+    const { cause, stack } = error ?? {}
+    const code = LogMap.GENERIC_ERROR
+    recordFailure(error ?? message, { type: 'ERROR', code, message, cause, stack, source, lineno, colno })
+  }
+  const onRejection = ({ reason }: PromiseRejectionEvent) => {
+    const message: unknown = reason ?? 'Error in promise'
+    recordFailure(message, { type: 'ERROR', code: LogMap.GENERIC_UNHANDLED_ERROR, message })
+  }
+  const onCommandError = (error: CommandError) => {
+    const { apiName, commandName, parser, arguments: values, commandString } = error.command
+    const command = { apiName, commandName, parser: parser.name, arguments: values, commandString }
+    const { message, cause, stack } = error
+    const record = { type: 'COMMANDERROR', code: LogMap.COMMAND_ERROR, message, ...command, cause, stack }
+    recordFailure(error, record, command)
+  }
+  window.addEventListener('error', onWindowError)
+  window.addEventListener('unhandledrejection', onRejection)
+  sources.device.addEventListener('COMMANDERROR', onCommandError)
+
+  logger.dispose = () => {
+    window.removeEventListener('error', onWindowError)
+    window.removeEventListener('unhandledrejection', onRejection)
+    sources.device.removeEventListener('COMMANDERROR', onCommandError)
+  }
+  return logger
+}
+
+function copyToConsole(level: LogLevel, value: unknown): void {
+  const write = { DEBUG: console.debug, ERROR: console.error, INFO: console.log }[level]
+  write(value)
+}
+
+function describeInstrument(instrument: LoggedInstrument | undefined): LogEntry | undefined {
+  if (!instrument) return undefined
+  const { id, serialNumber, family, type, fwVersion, hardware } = instrument
+  return { id, serialNumber, family, type, fwVersion, hardware }
+}
+
+function describeCause(cause: unknown): string {
+  if (cause instanceof Error) return cause.message
+  return cause ? JSON.stringify(copyValue(cause)) : 'Unknown'
+}
+
+/** The database takes neither Vue's proxies nor functions; one such field must not cost the whole record. */
+function copyPlainly(entry: LogEntry): LogEntry {
+  const fields = Object.entries(entry).filter(([, value]) => value !== undefined)
+  return Object.fromEntries(fields.map(([name, value]) => [name, copyValue(value)]))
+}
+
+function copyValue(value: unknown): unknown {
+  try {
+    return structuredClone(toRaw(value))
+  } catch {
+    // Holds a proxy or a function further inside.
+  }
+  try {
+    return JSON.parse(JSON.stringify(value))
+  } catch {
+    return String(value)
+  }
+}

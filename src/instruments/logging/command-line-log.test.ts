@@ -1,0 +1,107 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { sleep } from '@/base/timing'
+import { createDevice } from '@/engine/link/device'
+import { connectPeer } from '@/engine/link/test-channel'
+import { useCommandLineTool } from './command-line-log'
+
+type Chunk = ['in' | 'out', string | Uint8Array]
+
+/** A log on a link whose two streams are fed by hand. */
+function createLog() {
+  const isConnected = ref(false)
+  const streams: Partial<Record<'in' | 'out', ReadableStreamDefaultController<Uint8Array>>> = {}
+  const open = (name: 'in' | 'out') => () => ({
+    uuid: name,
+    readStream: new ReadableStream<Uint8Array>({
+      start: controller => void (streams[name] = controller),
+      cancel: () => void delete streams[name],
+    }),
+  })
+  const log = useCommandLineTool({
+    device: { getMainReadStream: open('in'), getEchoWriter: open('out') },
+    isConnected: () => isConnected.value,
+  })
+  return {
+    log,
+    isConnected,
+    async feed(...chunks: Chunk[]) {
+      for (const [name, data] of chunks) {
+        streams[name]?.enqueue(typeof data === 'string' ? new TextEncoder().encode(data) : data)
+        await sleep(0)
+      }
+    },
+    async end() {
+      streams.in?.close()
+      streams.out?.close()
+      await sleep(0)
+      isConnected.value = false
+    },
+    getLines: () => log.history.map(({ type, value }) => `${type[0]} ${value}`),
+  }
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each<[string, Chunk[], string[]]>([
+  ['a line end in the next chunk', [['in', 'OK'], ['in', '\r\nOK\r\n']], ['I OK', 'I OK']],
+  ['a line end cut in two', [['in', 'OK\r'], ['in', '\nNEXT\r\n']], ['I OK', 'I NEXT']],
+  ['a line in pieces', [['in', 'AB'], ['in', 'C\r\n'], ['in', 'DE\r\n']], ['I ABC', 'I DE']],
+  ['both directions', [['in', 'ABC'], ['out', 'xyz\r\n'], ['in', 'DEF\r\n']], ['I ABC', 'O xyz', 'I DEF']],
+  [
+    'binary data',
+    [['in', Uint8Array.of(0xa5, 10)], ['in', Uint8Array.of(200)], ['in', 'OK\r\n']],
+    ['I <binary data>', 'I OK'],
+  ],
+])('the transcript of %s', async (_case, chunks, lines) => {
+  const { log, isConnected, feed, getLines } = createLog()
+  isConnected.value = true
+  await feed(...chunks)
+  expect(getLines()).toEqual(['M Not connected', 'M Log connected', ...lines])
+  expect(log.historySize.value).toBe(log.history.length)
+})
+
+test('the log can be paused and follows the next link by itself', async () => {
+  const { log, isConnected, feed, end, getLines } = createLog()
+  isConnected.value = true
+  log.pause()
+  await feed(['in', 'unseen\r\n'])
+  log.resume()
+  log.pause()
+  // Before the readers of the pause have ended.
+  log.resume()
+  await feed(['in', 'seen\r\n'])
+  await end()
+  const paused = ['M Log paused', 'M Log resumed', 'M Log connected']
+  const whole = ['M Not connected', 'M Log connected', ...paused, ...paused, 'I seen']
+  expect(getLines()).toEqual([...whole, 'M Log disconnected', 'M Log not connected'])
+
+  log.clearHistory()
+  isConnected.value = true
+  log.pause()
+  await end()
+  isConnected.value = true
+  expect(log.isPaused.value).toBe(false)
+  await feed(['out', 'GETCLOCK\r\n'], ['in', 'OK\r\n'])
+  const writeText = vi.fn()
+  vi.stubGlobal('navigator', { clipboard: { writeText } })
+  await log.copyHistoryToClipboard()
+  expect(writeText).toHaveBeenCalledWith(
+    'Log connected\nLog paused\nLog not connected\nLog connected\nGETCLOCK\n OK',
+  )
+})
+
+test('a password never stands in the transcript', async () => {
+  const { connection, close } = await connectPeer({ answer: () => undefined })
+  const device = createDevice()
+  await device.setConnection(connection)
+  const log = useCommandLineTool({ device, isConnected: () => device.isConnected })
+  await device.writeText('tavrel\n')
+  await device.writeText('open sesame\n', undefined, { masked: true })
+  await device.writeText('SETNET,PASSWORD="open sesame"\r\n')
+  await vi.waitFor(() => expect(log.history).toHaveLength(5))
+  expect(JSON.stringify(log.history)).toContain('tavrel')
+  expect(JSON.stringify(log.history)).not.toContain('sesame')
+  await device.disconnect()
+  await close()
+})

@@ -1,0 +1,159 @@
+import { markRaw, ref, watch, type Ref } from 'vue'
+import { isPrintable } from '@/base/bytes'
+import type { Device } from '@/engine/link/device'
+
+export interface CommandLogEntry {
+  /** META: a note of the log itself; INPUT: from the instrument; OUTPUT: to it. */
+  type: 'META' | 'INPUT' | 'OUTPUT'
+  /** One line without its end. */
+  value: string
+  time: Date
+}
+
+export interface CommandLineSource {
+  device: Pick<Device, 'getMainReadStream' | 'getEchoWriter'>
+  /** Observable. */
+  isConnected(): boolean
+}
+
+/** Everything that passes over the command channel, across all links of a run. Passwords are masked by the device. */
+export interface CommandLineLog {
+  /** Not observable, for it grows by every line: watch `historySize`. */
+  readonly history: CommandLogEntry[]
+  readonly historySize: Ref<number>
+  readonly isPaused: Ref<boolean>
+  clearHistory(): void
+  copyHistoryToClipboard(): Promise<void>
+  pause(): void
+  resume(): void
+}
+
+const decoder = new TextDecoder()
+
+type ByteReader = ReadableStreamDefaultReader<Uint8Array>
+
+/** Makes the one log of the application; without a source it stays "Not connected". */
+export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
+  const history: CommandLogEntry[] = []
+  const historySize = ref(0)
+  const isPaused = ref(false)
+  let lastType: CommandLogEntry['type'] = 'META'
+  let isLineOpen = false
+  /** A CR at the end of a chunk belongs to the line end if the next one begins with LF. */
+  let heldBack = ''
+  let isInBinary = false
+  let input: ByteReader | undefined
+  let echo: ByteReader | undefined
+
+  function append(type: CommandLogEntry['type'], chunk: string): void {
+    if (type !== lastType) endLine()
+    lastType = type
+    let text = heldBack + chunk
+    heldBack = text.endsWith('\r') ? '\r' : ''
+    if (heldBack) text = text.slice(0, -1)
+    if (!text) return
+    const time = new Date()
+    const lines = text.split(/\r?\n/)
+    const openLine = isLineOpen ? history.at(-1) : undefined
+    if (openLine) {
+      openLine.value += lines.shift()
+      openLine.time = time
+    }
+    isLineOpen = !text.endsWith('\n')
+    for (const value of lines) if (value) history.push({ type, value, time })
+    historySize.value = history.length
+  }
+
+  const note = (text: string) => append('META', `${text}\r\n`)
+
+  function endLine(): void {
+    isLineOpen = false
+    heldBack = ''
+  }
+
+  function followLink(): void {
+    if (!source?.isConnected()) return note('Log not connected')
+    if (input) return
+    note('Log connected')
+    isPaused.value = false
+    try {
+      const { device } = source
+      ;[input, echo] = [device.getMainReadStream(), device.getEchoWriter()].map(copy => copy.readStream.getReader())
+    } catch (failure) {
+      console.error('The command log can not follow the link:', failure)
+      return
+    }
+    void pump(input, readInput, 'done with reader').then(ended => {
+      // A pause has dropped it already.
+      if (input !== ended) return
+      input = undefined
+      note('Log disconnected')
+    })
+    void pump(echo, readEcho, 'done with writer').then(ended => {
+      if (echo === ended) echo = undefined
+    })
+  }
+
+  function readInput(bytes: Uint8Array): void {
+    if (bytes.every(isPrintable)) {
+      isInBinary = false
+      append('INPUT', decoder.decode(bytes))
+    } else if (!isInBinary) {
+      append('INPUT', '<binary data>\r\n')
+      isInBinary = true
+    }
+  }
+
+  function readEcho(bytes: Uint8Array): void {
+    append('OUTPUT', decoder.decode(bytes))
+    isInBinary = false
+  }
+
+  note('Not connected')
+  // At once: the first exchange begins right after the link is there.
+  if (source) watch(source.isConnected, followLink, { flush: 'sync', immediate: source.isConnected() })
+
+  return markRaw({
+    history,
+    historySize,
+    isPaused,
+    clearHistory() {
+      history.length = 0
+      historySize.value = 0
+      endLine()
+    },
+    async copyHistoryToClipboard() {
+      const lines = history.map(({ type, value }) => (type === 'INPUT' ? ` ${value}` : value))
+      try {
+        await navigator.clipboard.writeText(lines.join('\n'))
+      } catch (failure) {
+        console.error('Could not copy the command log:', failure)
+      }
+    },
+    pause() {
+      isPaused.value = true
+      note('Log paused')
+      const readers = [input, echo]
+      input = undefined
+      echo = undefined
+      for (const reader of readers) reader?.cancel('paused').catch(() => undefined)
+    },
+    resume() {
+      if (!isPaused.value) return
+      isPaused.value = false
+      note('Log resumed')
+      followLink()
+    },
+  })
+}
+
+/** Hands every chunk over until the stream ends, and gives the reader back. */
+async function pump(reader: ByteReader, handle: (bytes: Uint8Array) => void, reason: string): Promise<ByteReader> {
+  try {
+    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) handle(chunk.value)
+  } catch (failure) {
+    console.error('The command log stopped reading:', failure)
+  }
+  await reader.cancel(reason).catch(() => undefined)
+  return reader
+}

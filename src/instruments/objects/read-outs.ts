@@ -1,0 +1,37 @@
+import type { Protocol } from '@/engine/protocol/protocol'
+import type { CommandRequest } from '@/engine/protocol/types'
+
+/** What these read-outs need of an instrument. */
+export interface UserSettingsSource {
+  protocol: Protocol
+  executeCommand(request: CommandRequest): Promise<unknown>
+}
+
+export interface HardIron {
+  hardIronX?: number
+  hardIronY?: number
+  hardIronZ?: number
+}
+
+export async function readPressureOffset(instrument: UserSettingsSource): Promise<number | undefined> {
+  const reply = await instrument.executeCommand(instrument.protocol.getUser({ pressureOffset: true }))
+  return (reply as { pressureOffset?: number } | undefined)?.pressureOffset
+}
+
+export async function readHardIron(instrument: UserSettingsSource): Promise<HardIron | undefined> {
+  const request = instrument.protocol.getUser({ hardIronX: true, hardIronY: true, hardIronZ: true })
+  return (await instrument.executeCommand(request)) as HardIron | undefined
+}
+
+const logNames = new Map([
+  ['SYS', 'System'],
+  ['INST4321', 'Instrument'],
+  ['DEPLOYMENT', 'Deployment'],
+  ['NVM', 'System NVM'],
+  ['RAM', 'System RAM'],
+])
+
+export function getLogDisplayName(id: string, upperCase = false): string {
+  const name = logNames.get(id) ?? 'Unknown log'
+  return upperCase ? name.toUpperCase() : name
+}
