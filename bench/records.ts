@@ -1,5 +1,5 @@
 import { wordChecksum } from '@/base/checksums'
-import { RecordFramer } from '@/records/framing'
+import { RecordFramer, type TakeRecord } from '@/records/framing'
 import { ExportLevel } from '@/records/export-level'
 import { OrvexDataRecord, exportedValue } from '@/records/kit'
 import { frame } from '@/records/kit/test-frame'
@@ -38,7 +38,7 @@ function sumPlainly() {
   sink += sum
 }
 
-function readAll(take: Parameters<RecordFramer['append']>[1]) {
+function readAll(take: TakeRecord) {
   const framer = new RecordFramer()
   for (let start = 0; start < recording.length; start += chunkSize) {
     framer.append(recording.subarray(start, start + chunkSize), take)
@@ -48,7 +48,9 @@ function readAll(take: Parameters<RecordFramer['append']>[1]) {
 function frameAndVerify() {
   let valid = 0
   readAll((header, record) => {
-    if (wordChecksum(record.subarray(header.header_size)) === header.data_checksum) valid++
+    const isSound = wordChecksum(record.subarray(header.header_size)) === header.data_checksum
+    if (isSound) valid++
+    return isSound
   })
   if (valid !== 40_000) throw new Error(`${valid} valid records`)
 }
@@ -56,7 +58,9 @@ function frameAndVerify() {
 function buildRecords() {
   let valid = 0
   readAll((header, record) => {
-    if (createDataset(header.id, header.version, record).isValid) valid++
+    const { isValid } = createDataset(header.id, header.version, record)
+    if (isValid) valid++
+    return isValid
   })
   if (valid !== 40_000) throw new Error(`${valid} valid records`)
 }

@@ -69,13 +69,21 @@ export interface UdpSocket {
 export type InstrumentIdentity = Record<string, unknown>
 export type IpConfiguration = Record<string, unknown>
 
+export interface DiscoveredInstrument {
+  /** The number by which the instrument's messages name it. */
+  ident: number
+  instrument: InstrumentIdentity
+}
+
 /** Discovery and IP configuration of instruments on the local network. */
 export interface UdpConfigurator {
-  startDiscovery(...args: never[]): unknown
-  stopDiscovery(): unknown
-  getIpconfig(...args: never[]): Promise<IpConfiguration>
-  setIpconfig(...args: never[]): Promise<unknown>
-  dispose(): Promise<void>
+  /** Calls back for every answer; an instrument answers again and again. */
+  startDiscovery(found: (discovered: DiscoveredInstrument) => void): Promise<boolean>
+  stopDiscovery(): Promise<boolean>
+  getIpconfig(ident: number): Promise<IpConfiguration>
+  setIpconfig(ident: number, config: IpConfiguration): Promise<boolean>
+  /** Completes when the port is free for the next configurator; false when it was already. */
+  dispose(): Promise<boolean>
 }
 
 /** A serial port as the host lists it on "uart-list". */
@@ -84,6 +92,41 @@ export interface SerialPortEntry {
   portName: string
   displayName?: string
   serialNumber?: string
+}
+
+export interface SerialOpenOptions {
+  baudRate: number
+  /** Bytes that may wait for the reader before the stream fails with "Buffer overrun". */
+  bufferSize?: number
+  dataBits?: 7 | 8
+  stopBits?: 1 | 2
+  parity?: 'none' | 'even' | 'odd'
+  flowControl?: 'none' | 'hardware'
+}
+
+export interface SerialSignals {
+  dataTerminalReady?: boolean
+  requestToSend?: boolean
+  break?: boolean
+}
+
+/** A serial port with the members of the Web Serial API, and its null for the streams of a closed port. */
+export interface SerialPortObject extends EventTarget {
+  readonly readable: ReadableStream<Uint8Array> | null
+  readonly writable: WritableStream<Uint8Array> | null
+  open(options: SerialOpenOptions): Promise<void>
+  close(): Promise<void>
+  getInfo(): { usbVendorId?: number; usbProductId?: number }
+  setSignals(signals: SerialSignals): Promise<void>
+  getSignals(): Promise<Record<'clearToSend' | 'dataCarrierDetect' | 'dataSetReady' | 'ringIndicator', boolean>>
+}
+
+/** Fires "disconnect" when the adapter of an open port was pulled. */
+export interface SerialAccess extends EventTarget {
+  /** Fails with a NotFoundError when the request was cancelled. */
+  requestPort(): Promise<SerialPortObject>
+  /** The ports that this page was given so far. */
+  getPorts(): Promise<SerialPortObject[]>
 }
 
 export interface RuntimeVersions {
@@ -131,6 +174,8 @@ export type PageMessage =
   /** Runs an operation of a resource; answered by a reply with the same id. */
   | { type: 'call'; id: number; object: number; operation: string; args: unknown[] }
   | { type: 'release'; object: number }
+  /** Tells how many more bytes of the host's messages the page has worked off, so that the host can hold back. */
+  | { type: 'taken'; bytes: number }
 
 /** From host to page. */
 export type HostMessage =
@@ -141,4 +186,7 @@ declare global {
   // The bridge script puts these there before any script of a page runs; a plain browser has none of them.
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type
   interface Window extends Partial<BridgeApi> {}
+  interface Navigator {
+    readonly serial?: SerialAccess
+  }
 }

@@ -1,0 +1,90 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Page } from 'playwright-core'
+import { buildIfNeeded } from '../scripts/build.mjs'
+
+export interface ApplicationOptions {
+  /** Folder that keeps settings from one start to the next; a fresh one that `stop` removes when left out. */
+  profile?: string
+  /** Further environment for the host. */
+  env?: Record<string, string>
+}
+
+export interface Application {
+  page: Page
+  host: ChildProcess
+  /** All that the host has written so far. */
+  getOutput(): string
+  stop(): Promise<void>
+}
+
+/**
+ * Starts the real application without a display, built from the present sources:
+ *
+ *     const application = await startApplication()
+ *     await application.page.getByRole('button', { name: 'Connect' }).click()
+ *     await application.stop()
+ */
+export async function startApplication({ profile, env }: ApplicationOptions = {}): Promise<Application> {
+  await buildIfNeeded()
+  const folder = profile ?? (await mkdtemp(join(tmpdir(), 'quorvane-')))
+  const host = startHost({ QUORVANE_HEADLESS: '1', QUORVANE_DEBUG_PORT: '0', QUORVANE_PROFILE: folder, ...env })
+  const stop = async () => {
+    await stopProcess(host.process)
+    if (!profile) await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+  try {
+    await host.waitFor('Quorvane is open.')
+    const [port] = (await readFile(join(folder, 'DevToolsActivePort'), 'utf8')).split('\n')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const page = browser
+      .contexts()[0]
+      .pages()
+      .find(candidate => candidate.url().startsWith('http://app.localhost'))
+    if (!page) throw new Error('The application has no page')
+    return { page, host: host.process, getOutput: host.getOutput, stop }
+  } catch (error) {
+    await stop()
+    throw error
+  }
+}
+
+/** Starts only the host process, for tests of its own start and end. */
+export function startHost(env: Record<string, string>) {
+  const main = fileURLToPath(new URL('../dist/host/main.js', import.meta.url))
+  const process_ = spawn(process.execPath, [main], {
+    env: { ...process.env, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  const listeners = new Set<() => void>()
+  const add = (chunk: Buffer) => {
+    output += chunk
+    listeners.forEach(listener => listener())
+  }
+  process_.stdout.on('data', add)
+  process_.stderr.on('data', add)
+
+  return {
+    process: process_,
+    getOutput: () => output,
+    /** Completes when the host has written the text; fails with what it wrote when it ends first. */
+    waitFor: (text: string) =>
+      new Promise<void>((resolve, reject) => {
+        const look = () => output.includes(text) && resolve()
+        listeners.add(look)
+        look()
+        process_.once('close', code => reject(new Error(`The host ended with code ${code}:\n${output}`)))
+      }),
+  }
+}
+
+export async function stopProcess(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  const ended = new Promise(resolve => child.once('exit', resolve))
+  child.kill()
+  await ended
+}

@@ -1,0 +1,166 @@
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { get } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { startApplication, startHost, stopProcess, type Application } from './harness'
+
+let folder: string
+let profile: string
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'host-'))
+  profile = join(folder, 'profile')
+  // Stand in for the desktop's own programs: each writes down how it was called.
+  await installProgram('xdg-open', 'true')
+  await installProgram('zenity', `test -e ${folder}/cancel && exit 1; printf '/data/a b.dat\\n'`)
+  application = await startApplication({ profile, env: { PATH: `${folder}:${process.env.PATH}`, LANG: 'nb_NO.UTF-8' } })
+  page = application.page
+})
+
+afterAll(async () => {
+  await application?.stop()
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function installProgram(name: string, action: string): Promise<void> {
+  await writeFile(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$@" > ${folder}/${name}.called\n${action}\n`)
+  await chmod(join(folder, name), 0o755)
+}
+
+const readCall = (name: string) => readFile(join(folder, `${name}.called`), 'utf8').catch(() => '')
+const readLock = async () => JSON.parse(await readFile(join(profile, 'host.lock'), 'utf8'))
+
+it('shows the page in 1200 by 800 pixels and gives it the bridge, but no frame in it', async () => {
+  expect(await page.evaluate(() => [innerWidth, innerHeight])).toEqual([1200, 800])
+  expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
+  const hasBridge = await page.evaluate(async () => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    frame.src = '/blank'
+    await new Promise(resolve => (frame.onload = resolve))
+    const result = 'runtimeBridge' in frame.contentWindow!
+    frame.remove()
+    return result
+  })
+  expect(hasBridge).toBe(false)
+})
+
+it('passes the options of a dialog on and its outcome back', async () => {
+  const save = () =>
+    page.evaluate(() => {
+      const filters = [{ name: 'Data files', extensions: ['dat', 'DAT'] }]
+      return window.fileDialogBridge!.showSaveDialog({ defaultPath: '/data/--help.dat', filters })
+    })
+  expect(await save()).toEqual({ canceled: false, filePath: '/data/a b.dat' })
+  const call = await readCall('zenity')
+  expect(call).toContain('--save\n')
+  expect(call).toContain('--filename=/data/--help.dat\n')
+  expect(call).toContain('--file-filter=Data files | *.dat *.DAT\n')
+  await writeFile(join(folder, 'cancel'), '')
+  expect(await save()).toEqual({ canceled: true })
+  const open = page.evaluate(() => window.fileDialogBridge!.showOpenDialog({ properties: ['openDirectory'] }))
+  expect(await open).toEqual({ canceled: true, filePaths: [] })
+  expect(await readCall('zenity')).toContain('--directory\n')
+})
+
+it('closes developer tools, and opens the address of a second window outside', async () => {
+  const browser = await page.context().browser()!.newBrowserCDPSession()
+  const listAddresses = async () => (await browser.send('Target.getTargets')).targetInfos.map(({ url }) => url)
+  await browser.send('Target.createTarget', { url: 'devtools://devtools/bundled/inspector.html' })
+  await page.evaluate(() => void window.open('http://127.0.0.1:1/manual'))
+  await expect.poll(() => readCall('xdg-open')).toBe('http://127.0.0.1:1/manual\n')
+  await expect.poll(async () => (await listAddresses()).filter(url => /devtools|manual/.test(url))).toEqual([])
+  expect(page.isClosed()).toBe(false)
+})
+
+it('keeps everybody out who is not its own page, and lives on', async () => {
+  const { port, token } = await readLock()
+  const ask = (path: string, host: string) =>
+    new Promise<number | undefined>(resolve => {
+      get({ port, path, headers: { host } }, response => resolve(response.resume().statusCode))
+    })
+  expect(await ask('/', 'app.localhost')).toBe(200)
+  expect(await ask('/', 'evil.example')).toBe(403)
+  expect(await ask('/file?path=/etc/passwd', 'app.localhost')).toBe(403)
+  expect(await ask('/../host/main.js', 'app.localhost')).toBe(404)
+  expect(await ask('/%2e%2e%2fhost/main.js', 'app.localhost')).toBe(404)
+  expect(await ask('/%', 'app.localhost')).toBe(404)
+
+  const connect = (secret: string, origin = 'http://app.localhost', host = 'app.localhost') =>
+    new Promise<WebSocket | string>(resolve => {
+      const socket = new WebSocket(`ws://127.0.0.1:${port}/channel`, ['bridge', secret], { origin, headers: { host } })
+      socket.on('open', () => resolve(socket))
+      socket.on('error', error => resolve(error.message))
+    })
+  const refused = 'Unexpected server response: 403'
+  expect(await connect('0'.repeat(token.length))).toBe(refused)
+  expect(await connect(token, 'http://evil.example')).toBe(refused)
+  expect(await connect(token, 'http://app.localhost', 'evil.example')).toBe(refused)
+  expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
+
+  const hugeFrame = Buffer.from([0x82, 0xff, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0])
+  const unknownMessage = Buffer.from('\x0d\0\0\0\0\0\0\0{"type":"x!"}')
+  for (const [frame, isRaw] of [
+    [Buffer.from('nonsense'), false],
+    [unknownMessage, false],
+    [hugeFrame, true],
+  ] as const) {
+    const socket = (await connect(token)) as WebSocket
+    const closed = new Promise(resolve => socket.on('close', resolve))
+    if (isRaw) (socket as unknown as { _socket: NodeJS.WritableStream })._socket.write(frame)
+    else socket.send(frame)
+    await closed
+  }
+  await page.reload()
+  expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
+})
+
+it('leaves a second start to the first, keeps what pages stored, and takes over after a crash', async () => {
+  await page.evaluate(() => localStorage.setItem('kept', 'yes'))
+  const second = startHost({ QUORVANE_PROFILE: profile, QUORVANE_HEADLESS: '1' })
+  expect(await new Promise(resolve => second.process.on('exit', resolve))).toBe(0)
+  expect(second.getOutput()).toContain('Quorvane runs already')
+
+  const { port } = await readLock()
+  // Written settings reach the disk when the browser has time for it.
+  await application.stop()
+  application = await startApplication({ profile })
+  page = application.page
+  expect((await readLock()).port).not.toBe(port)
+  expect(await page.evaluate(() => localStorage.getItem('kept'))).toBe('yes')
+
+  const ended = new Promise(resolve => application.host.on('exit', resolve))
+  application.host.kill('SIGKILL')
+  await ended
+  application = await startApplication({ profile })
+  page = application.page
+})
+
+it('ends with its window', async () => {
+  const ended = new Promise(resolve => application.host.on('exit', resolve))
+  await page.evaluate(() => window.windowBridge!.close()).catch(() => {})
+  expect(await ended).toBe(0)
+})
+
+it('serves an ordinary browser where there is no display, but only by the printed address', async () => {
+  const host = startHost({ QUORVANE_PROFILE: join(folder, 'plain'), DISPLAY: '', WAYLAND_DISPLAY: '' })
+  const browser = await chromium.launch({ executablePath: process.env.QUORVANE_BROWSER ?? '/usr/bin/chromium' })
+  try {
+    await host.waitFor('and leave this program running')
+    const address = /http:\S+/.exec(host.getOutput())![0]
+    const plainPage = await browser.newPage()
+    expect((await plainPage.goto(new URL('/', address).href))?.status()).toBe(403)
+    await plainPage.goto(address)
+    await plainPage.reload()
+    expect(plainPage.url()).not.toContain('access')
+    expect(await plainPage.evaluate(() => window.runtimeBridge!.hasSystemFrame)).toBe(true)
+    expect(await plainPage.evaluate(() => window.os!.getOs())).toMatchObject({ platform: process.platform })
+  } finally {
+    await browser.close()
+    await stopProcess(host.process)
+  }
+})

@@ -1,0 +1,156 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startApplication, type Application } from './harness'
+
+let profile: string
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  profile = await mkdtemp(join(tmpdir(), 'shell-'))
+  application = await startApplication({ profile })
+  page = application.page
+})
+
+afterAll(async () => {
+  await application?.stop()
+  await rm(profile, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const link = (name: string) => page.getByRole('link', { name, exact: true })
+const statusLine = () => page.locator('.main-footer__status').innerText()
+const open = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
+
+/** Type, code and message of all stored log records, from the database itself. */
+function readLog(): Promise<string[]> {
+  return page.evaluate(async () => {
+    const finish = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+    const database = await finish(indexedDB.open('tavrel-db'))
+    const texts: string[] = []
+    for (const name of database.objectStoreNames) {
+      const records = await finish(database.transaction(name).objectStore(name).getAll())
+      for (const { type, code, message } of records) texts.push(`${type} ${code} ${message}`)
+    }
+    database.close()
+    return texts
+  })
+}
+
+it('starts with the start page, without asking anything of the network', async () => {
+  const foreign: string[] = []
+  page.on('request', request => {
+    if (!/^(http:\/\/app\.localhost|data:|blob:)/.test(request.url())) foreign.push(request.url())
+  })
+  await page.reload()
+  await page.getByRole('heading', { name: 'Quorvane' }).waitFor()
+  const version = await page.getByText('Quorvane | Version ').innerText()
+  await expect.poll(() => page.evaluate(() => document.querySelector('video')!.currentTime)).toBeGreaterThan(0)
+  expect(foreign).toEqual([])
+
+  for (const [name, entry] of [
+    ['Offline Planning', 'Load virtual instrument'],
+    ['File Conversion', 'File Conversion'],
+    ['Connect', 'Connection'],
+  ]) {
+    await link(name).click()
+    await expect.poll(() => page.locator('.tv-rail .q-item--active').count()).toBe(1)
+    await page.locator('.tv-rail .q-item--active').hover()
+    await page.getByRole('tooltip', { name: entry }).waitFor()
+    if (name !== 'Connect') await link('Go to start page').click()
+  }
+  expect(await statusLine()).toBe(`No instrument connected | SW ${version.replace(/.* /, '')}(e) |`)
+  await expect.poll(readLog).toContain('LOG 2 Application started')
+})
+
+it('opens and closes the drawer beside a page that stays as it is', async () => {
+  await open('/software')
+  const drawer = page.locator('.main-layout__drawer')
+  const width = async () => (await drawer.boundingBox())?.width
+  await page.locator('.tv-page').evaluate(element => void (element.dataset.mark = 'same'))
+  expect(await width()).toBe(400)
+
+  const separator = page.getByRole('separator', { name: 'Resize' })
+  const { x, y } = (await separator.boundingBox())!
+  await page.mouse.move(x, y + 100)
+  await page.mouse.down()
+  await page.mouse.move(x - 60, y + 100, { steps: 4 })
+  await page.mouse.move(x - 100, y + 100, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(width).toBe(500)
+
+  await page.keyboard.press('F1')
+  await expect.poll(() => drawer.count()).toBe(0)
+  expect((await page.locator('.tv-page').boundingBox())!.width).toBeGreaterThan(900)
+  await button('Shows issued commands').click()
+  // The layout rule holds again, not the least width that the closed splitter asks for.
+  await expect.poll(width).toBe(400)
+  await page.keyboard.press('F1')
+  expect(await button('Get help for this page').getAttribute('aria-pressed')).toBe('true')
+  expect(await page.locator('.tv-page').getAttribute('data-mark')).toBe('same')
+})
+
+it('follows the keys for the advanced and the developer mode', async () => {
+  const diagnostics = page
+    .locator('.tv-rail a[href="#/diagnostics"], .tv-rail .q-item')
+    .filter({ hasText: 'Diagnostics' })
+  await page.keyboard.press('F1')
+  await expect.poll(() => diagnostics.count()).toBe(0)
+  await page.keyboard.press('Control+Alt+n')
+  await page.keyboard.press('Control+Alt+d')
+  await expect.poll(() => diagnostics.count()).toBe(1)
+  expect(await statusLine()).toMatch(/^AD \| No instrument connected \| /)
+  await page.keyboard.press('Control+Alt+n')
+  await page.keyboard.press('Control+Alt+d')
+  expect(await statusLine()).toMatch(/^No instrument connected \| /)
+})
+
+it('guards pages that need an instrument, and knows which addresses lead nowhere', async () => {
+  await open('/maintenance/firmware')
+  await page.getByText('No instrument connected', { exact: true }).waitFor()
+  await link('Go to connection').click()
+  await expect.poll(() => page.url()).toMatch(/#\/connection$/)
+
+  for (const path of ['/planning', '/conversion/extra', '/a/b/c']) {
+    await open(path)
+    await page.getByText('Oops. Nothing here...').waitFor()
+    await expect.poll(readLog).toContain(`ERROR 1302 Missing route: ${path} redirectFrom:  none`)
+    await link('Go Home').click()
+    await page.getByRole('heading', { name: 'Quorvane' }).waitFor()
+  }
+})
+
+it('keeps theme and language from one start to the next', async () => {
+  const choose = async (choice: object) => {
+    await page.evaluate(changed => {
+      const stored = JSON.parse(localStorage.getItem('quorvaneAppStore') ?? '{}')
+      localStorage.setItem('quorvaneAppStore', JSON.stringify({ ...stored, ...changed }))
+    }, choice)
+    await page.reload()
+  }
+  await choose({ theme: 'dark', locale: 'de' })
+  await link('Verbinden').waitFor()
+  expect(
+    await page.evaluate(() => [document.body.className.includes('body--dark'), document.documentElement.lang]),
+  ).toEqual([true, 'de'])
+  await choose({ theme: 'light', locale: 'ja' })
+  await link('接続').waitFor()
+  expect(await page.evaluate(() => document.body.className)).not.toContain('body--dark')
+  await choose({ locale: 'en' })
+})
+
+it('ends with its own close button, after the log has it', async () => {
+  const ended = new Promise(resolve => application.host.on('exit', resolve))
+  await button('Close').click()
+  expect(await ended).toBe(0)
+  application = await startApplication({ profile })
+  page = application.page
+  expect(await readLog()).toContain('LOG 9 Application closed')
+})

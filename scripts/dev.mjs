@@ -1,0 +1,27 @@
+import { spawn } from 'node:child_process'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { installPackages } from './setup.mjs'
+
+installPackages()
+const { buildIfNeeded, root } = await import('./build.mjs')
+const { createServer } = await import('vite')
+
+await mkdir(join(root, 'dist'), { recursive: true })
+await buildIfNeeded()
+
+// The pages come through the host, so that their origin and bridge are the real ones; only the reload messages come
+// straight from this server, at its own port.
+const server = await createServer({ root, server: { host: '127.0.0.1', port: 5173 } })
+await server.listen()
+const { port } = server.httpServer.address()
+
+const host = spawn(process.execPath, [join(root, 'dist/host/main.js')], {
+  stdio: ['ignore', 'inherit', 'inherit'],
+  env: { ...process.env, QUORVANE_PAGES: `http://127.0.0.1:${port}` },
+})
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))
+host.on('exit', async code => {
+  await server.close()
+  process.exit(code ?? 1)
+})

@@ -1,0 +1,21 @@
+import { spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+import { chromium, dialogs, installPackages, installPrograms, stop } from './setup.mjs'
+
+installPackages()
+const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+// Without a display the user's own browser is used, and the host can show no dialog.
+if (hasDisplay && process.platform === 'linux') {
+  const hasBrowser = process.env.QUORVANE_BROWSER || installPrograms([chromium])
+  if (!hasBrowser) process.exit(1)
+  installPrograms([dialogs])
+}
+
+const { buildIfNeeded } = await import('./build.mjs')
+await buildIfNeeded().catch(error => stop(`The build failed: ${error.message}`))
+
+const main = new URL('../dist/host/main.js', import.meta.url)
+const host = spawn(process.execPath, [fileURLToPath(main)], { stdio: ['ignore', 'inherit', 'inherit'] })
+// The host ends in its own order, after it has freed ports and files.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))
+host.on('exit', code => process.exit(code ?? 1))

@@ -1,0 +1,32 @@
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { chromium, installPackages, installPrograms, pseudoTerminals, run } from './setup.mjs'
+
+installPackages()
+const hasPrograms = process.platform !== 'linux' || installPrograms([chromium, pseudoTerminals])
+
+const binaries = 'node_modules/.bin'
+const resultFile = 'node_modules/.cache/test-results.json'
+await rm(resultFile, { force: true })
+const suffix = process.platform === 'win32' ? '.cmd' : ''
+const runTool = (name, ...args) => run(join(binaries, name + suffix), args, { shell: suffix !== '' })
+
+const checks = {
+  'programs for the tests': () => (hasPrograms ? 0 : 1),
+  types: () => runTool('vue-tsc', '--noEmit'),
+  lint: () => runTool('eslint', '.'),
+  format: () => runTool('prettier', '--check', '--log-level', 'warn', '.'),
+  tests: () => runTool('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${resultFile}`),
+}
+const failedChecks = []
+for (const [name, check] of Object.entries(checks)) {
+  console.log(`\n== ${name}`)
+  if (check() !== 0) failedChecks.push(name)
+}
+
+const results = await readFile(resultFile, 'utf8').then(JSON.parse, () => ({ numPassedTests: 0, numFailedTests: 0 }))
+if (failedChecks.length > 0) console.log(`\nFailed: ${failedChecks.join(', ')}`)
+// A check that fails counts as one, and so does a test run that breaks outside its tests.
+const failedBeside = failedChecks.filter(name => name !== 'tests' || results.numFailedTests === 0).length
+console.log(`${results.numPassedTests} passed, ${results.numFailedTests + failedBeside} failed`)
+process.exit(failedChecks.length > 0 ? 1 : 0)

@@ -1,0 +1,36 @@
+import { getBoot } from '@/host/bridge/boot'
+import { createRemote, type Remote } from '@/host/bridge/channel'
+import type { BridgeApi } from '@/host/protocol'
+
+let writer: Remote | undefined
+const getWriter = () => (writer ??= createRemote('files'))
+
+export const fileWriterBridge: BridgeApi['fileWriterBridge'] = {
+  open: path => getWriter().call('open', path) as Promise<number>,
+  openInDirectory: (directory, name) => getWriter().call('openInDirectory', directory, name) as Promise<number>,
+  write: (handle, bytes) => getWriter().call('write', handle, bytes) as Promise<void>,
+  close: handle => getWriter().call('close', handle) as Promise<void>,
+}
+
+export const fileSystemBridge: BridgeApi['fileSystemBridge'] = {
+  readFileSync(path) {
+    const request = new XMLHttpRequest()
+    request.open('GET', `/file?path=${encodeURIComponent(path)}`, false)
+    request.setRequestHeader('x-bridge-token', getBoot().token)
+    // A synchronous request gives only text; this character set keeps each byte in the low half of its character.
+    request.overrideMimeType('text/plain; charset=x-user-defined')
+    request.send()
+    if (request.status !== 200) throw readFailure(request.responseText)
+    return Uint8Array.from(request.responseText, character => character.charCodeAt(0) & 0xff)
+  },
+}
+
+function readFailure(text: string): Error {
+  try {
+    const bytes = Uint8Array.from(text, character => character.charCodeAt(0) & 0xff)
+    const { message, code } = JSON.parse(new TextDecoder().decode(bytes))
+    return Object.assign(new Error(message), { code })
+  } catch {
+    return new Error(`The host refused the file: ${text}`)
+  }
+}

@@ -1,0 +1,48 @@
+import { getBoot } from '@/host/bridge/boot'
+import { createRemote } from '@/host/bridge/channel'
+import type { BridgeApi, DialogOptions, OpenDialogResult, SaveDialogResult } from '@/host/protocol'
+
+export const hostRemote = createRemote('host')
+
+const { versions, hasSystemFrame, isPlainBrowser } = getBoot()
+
+export const runtimeBridge: BridgeApi['runtimeBridge'] = {
+  getSystemLocale: () => hostRemote.call('getSystemLocale') as Promise<string>,
+  versions,
+  hasSystemFrame,
+}
+
+export const fileDialogBridge: BridgeApi['fileDialogBridge'] = {
+  async showOpenDialog(options = {}) {
+    if (!isPlainBrowser) return hostRemote.call('showOpenDialog', options) as Promise<OpenDialogResult>
+    const path = await askForPath(options)
+    return { canceled: !path, filePaths: path ? [path] : [] }
+  },
+  async showSaveDialog(options = {}) {
+    if (!isPlainBrowser) return hostRemote.call('showSaveDialog', options) as Promise<SaveDialogResult>
+    const path = await askForPath(options)
+    return path ? { canceled: false, filePath: path } : { canceled: true }
+  },
+}
+
+/** Without a display the host can show no dialog, and the browser's own ones tell no path. */
+async function askForPath({ title, defaultPath }: DialogOptions): Promise<string | undefined> {
+  const answer = prompt(title ?? 'Path on this computer:', String(await hostRemote.call('toAbsolutePath', defaultPath)))
+  return answer ? String(await hostRemote.call('toAbsolutePath', answer)) : undefined
+}
+
+export const windowBridge: BridgeApi['windowBridge'] = {
+  minimize: () => sendWindowAction('minimize'),
+  maximize: () => sendWindowAction('maximize'),
+  fullscreen: () => sendWindowAction('fullscreen'),
+  toggle: () => sendWindowAction('toggle'),
+  close: () => sendWindowAction('close'),
+  reload: () => sendWindowAction('reload'),
+}
+
+/** Answers at once, whether or not the window allows the action. */
+function sendWindowAction(action: string): boolean {
+  if (isPlainBrowser && action === 'reload') location.reload()
+  else hostRemote.call('windowActions', action).catch(error => console.warn(`Window action "${action}":`, error))
+  return true
+}

@@ -1,0 +1,135 @@
+import { randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { BridgeBoot } from '@/host/bridge/boot'
+import { createHostServiceFactory } from '@/host/host-service'
+import { takeLock, type Lock } from '@/host/lock'
+import { developmentPages, readBuiltPages } from '@/host/pages'
+import { startServer, type HostServer } from '@/host/server'
+import { serviceFactories } from '@/host/services'
+import { openUrl } from '@/host/services/system'
+import { hasDisplay, hostSettings } from '@/host/settings'
+import { preventSuspension } from '@/host/suspension'
+import { openApplicationWindow, type ApplicationWindow } from '@/host/window/application-window'
+import { findBrowser, startBrowser, type Browser } from '@/host/window/browser'
+import { removeSystemFrame } from '@/host/window/frame'
+
+const windowOrigin = 'http://app.localhost'
+/** Stays the same when it is free, for a browser keeps stored settings by address. */
+const plainBrowserPort = 26114
+
+const closeTimeoutMs = 5000
+
+const programFolder = fileURLToPath(new URL('.', import.meta.url))
+const token = randomBytes(32).toString('hex')
+
+let server: HostServer | undefined
+let lock: Lock | undefined
+let browser: Browser | undefined
+let window: ApplicationWindow | undefined
+
+async function main(): Promise<void> {
+  const { isHeadless, pagesAddress, profile } = hostSettings
+  const isPlainBrowser = !isHeadless && !hasDisplay()
+  const pages = pagesAddress ? developmentPages(pagesAddress) : await readBuiltPages(join(programFolder, '../pages'))
+  const services = { ...serviceFactories, host: createHostServiceFactory(() => window) }
+  const onShow = () => void window?.show().catch(error => console.log('The window could not be shown:', error.message))
+  const common = { pages, services, token, onShow }
+
+  if (isPlainBrowser) {
+    const boot = { hasSystemFrame: true, isPlainBrowser, versions: getVersions('in your browser') }
+    const inlineScript = await buildBridgeScript('location.origin', boot)
+    const start = (port: number) =>
+      startServer({ ...common, port, inlineScript, getOrigin: chosen => `http://localhost:${chosen}` })
+    server = await start(plainBrowserPort).catch(() => start(0))
+  } else {
+    server = await startServer({ ...common, port: 0, getOrigin: () => windowOrigin })
+  }
+
+  const hostName = isPlainBrowser ? `localhost:${server.port}` : new URL(windowOrigin).host
+  lock = await takeLock(profile, { port: server.port, hostName, token })
+  if (!lock) {
+    console.log('Quorvane runs already; its window has been brought up.')
+    return end(0)
+  }
+  preventSuspension()
+
+  if (isPlainBrowser) {
+    console.log('There is no display to open a window on. To use Quorvane in a browser on this machine, open')
+    console.log(`\n    http://localhost:${server.port}/?access=${token}\n`)
+    console.log('and leave this program running. End it with Ctrl+C.')
+    return
+  }
+  await openWindow(server.port)
+}
+
+async function openWindow(port: number): Promise<void> {
+  const { browser: program = await findBrowser(), profile, isHeadless, debugPort } = hostSettings
+  if (!program) throw new Error('Chromium was not found: install it, or name its program in QUORVANE_BROWSER')
+  const blankAddress = `${windowOrigin}/blank`
+  const started = await startBrowser({ program, profile, address: blankAddress, port, isHeadless, debugPort })
+  browser = started
+  const endedEarly = started.ended.then(ending => {
+    throw new Error(`${program} ${ending}`)
+  })
+  const opening = openApplicationWindow({
+    browser: started,
+    blankAddress,
+    startAddress: `${windowOrigin}/`,
+    openOutside: address => void openUrl(address),
+    async getScript() {
+      const hasSystemFrame = !isHeadless && !(await removeSystemFrame(started.process.pid ?? 0))
+      const { product } = await started.pipe.call<{ product: string }>('Browser.getVersion')
+      const boot = { hasSystemFrame, isPlainBrowser: false, versions: getVersions(product.replace(/^.*\//, '')) }
+      return buildBridgeScript(`'${windowOrigin}'`, boot)
+    },
+  })
+  window = await Promise.race([opening, endedEarly])
+  console.log('Quorvane is open.')
+  // Closing the window ends the browser, and the browser's end is the application's.
+  endedEarly.catch(() => end(0))
+}
+
+const getVersions = (engine: string) => ({ shell: __APP_VERSION__, runtime: process.versions.node, engine })
+
+/** Frames and foreign pages run the script too, and get nothing from it. */
+async function buildBridgeScript(origin: string, boot: Omit<BridgeBoot, 'token'>): Promise<string> {
+  const script = await readFile(join(programFolder, 'bridge.js'), 'utf8')
+  const condition = `window === window.top && location.origin === ${origin}`
+  return `if (${condition}) (bridgeBoot => {\n${script}\n})(${JSON.stringify({ ...boot, token })})`
+}
+
+let isEnding = false
+
+async function end(code: number): Promise<void> {
+  if (isEnding) return
+  isEnding = true
+  if (browser) await closeBrowser(browser)
+  await server?.close()
+  await lock?.release()
+  process.exit(code)
+}
+
+/** Asks first: a killed browser loses what pages stored a moment ago. */
+async function closeBrowser({ pipe, process, ended }: Browser): Promise<void> {
+  pipe.call('Browser.close').catch(() => {})
+  const timer = setTimeout(() => process.kill('SIGKILL'), closeTimeoutMs)
+  await ended
+  clearTimeout(timer)
+}
+
+function fail(error: Error): void {
+  if (isEnding) return
+  console.error(`Quorvane can't run: ${error.message}`)
+  void end(1)
+}
+
+process.on('SIGINT', () => void end(0))
+process.on('SIGTERM', () => void end(0))
+process.on('SIGHUP', () => void end(0))
+// One broken socket must not take the links of all others with it.
+process.on('uncaughtException', error => console.error('Unexpected failure in the host:', error))
+process.on('unhandledRejection', error => console.error('Unexpected failure in the host:', error))
+
+main().catch(fail)

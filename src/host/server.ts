@@ -1,0 +1,188 @@
+import { timingSafeEqual } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { WebSocketServer } from 'ws'
+import { serveChannel, type PageChannel } from '@/host/channel'
+import type { PageSource } from '@/host/pages'
+import type { ServiceFactory } from '@/host/services/service'
+
+/** A recorder's largest chunk is far below; whoever sends more isn't our page. */
+const maximumFrameBytes = 256 * 1024 * 1024
+/** A resource that can't be freed must not keep the next page from working. */
+const disposalTimeoutMs = 3000
+
+export interface ServerOptions {
+  pages: PageSource
+  services: Record<string, ServiceFactory>
+  token: string
+  port: number
+  /** The one origin whose pages may open the channel, known once the port is. */
+  getOrigin(port: number): string
+  /** In an ordinary browser the server itself puts the bridge script into the page, for who knows the token. */
+  inlineScript?: string
+  /** Called when a second start of the application asks for this one's window. */
+  onShow(): void
+}
+
+export interface HostServer {
+  port: number
+  /** Ends the page's connection, frees what it holds and stops listening. */
+  close(): Promise<void>
+}
+
+/** Serves the pages and the one channel, to this machine only. */
+export async function startServer(options: ServerOptions): Promise<HostServer> {
+  let origin = ''
+  let channel: PageChannel | undefined
+  /** Completes when everything of earlier pages is free. */
+  let lastDisposal: Promise<unknown> = Promise.resolve()
+
+  const replaceChannel = (next?: PageChannel) => {
+    const previous = channel
+    channel = next
+    if (previous) lastDisposal = Promise.race([previous.close(), waitForTimeout()])
+    return lastDisposal
+  }
+
+  const server = createServer((request, response) => {
+    void answer(request, response, options, origin).catch(error => {
+      console.error(`Answering ${request.url} failed:`, error)
+      if (!response.headersSent) response.writeHead(500)
+      response.end()
+    })
+  })
+  const channels = new WebSocketServer({
+    noServer: true,
+    maxPayload: maximumFrameBytes,
+    perMessageDeflate: false,
+    handleProtocols: () => 'bridge',
+  })
+
+  server.on('upgrade', (request, socket, head) => {
+    socket.on('error', () => socket.destroy())
+    const [protocol, token] = (request.headers['sec-websocket-protocol'] ?? '').split(/\s*,\s*/)
+    const isOurPage = request.headers.origin === origin && request.headers.host === new URL(origin).host
+    if (request.url !== '/channel' || !isOurPage || protocol !== 'bridge' || !isSameToken(token, options.token)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n')
+      return
+    }
+    channels.handleUpgrade(request, socket, head, async connection => {
+      // A reloaded page may connect before the old one's end is seen: its ports and sockets must be free first.
+      connection.pause()
+      const next = serveChannel(connection, options.services)
+      await replaceChannel(next)
+      connection.resume()
+    })
+  })
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(options.port, '127.0.0.1', resolve)
+  })
+  server.on('error', error => console.error('Pages server:', error))
+  const { port } = server.address() as AddressInfo
+  origin = options.getOrigin(port)
+
+  return {
+    port,
+    async close() {
+      await replaceChannel()
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+async function answer(request: IncomingMessage, response: ServerResponse, options: ServerOptions, origin: string) {
+  const refuse = (status: number, text: string) => {
+    response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8' }).end(text)
+  }
+  // Another name in this header means that a foreign web page made its own name point to this machine.
+  if (request.headers.host !== new URL(origin).host) return refuse(403, 'Unknown host name')
+  const url = new URL(request.url ?? '/', origin)
+  const hasToken = isSameToken(request.headers['x-bridge-token'], options.token)
+
+  if (request.method === 'POST' && url.pathname === '/show') {
+    if (!hasToken) return refuse(403, 'Wrong token')
+    options.onShow()
+    return refuse(200, 'shown')
+  }
+  if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(405, 'Only GET')
+
+  if (url.pathname === '/file') {
+    if (!hasToken) return refuse(403, 'Wrong token')
+    return sendFile(url.searchParams.get('path') ?? '', response)
+  }
+  if (url.pathname === '/blank') {
+    response
+      .writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
+      .end('<!doctype html><title>Quorvane</title>')
+    return
+  }
+
+  const path = url.pathname === '/' ? '/index.html' : decodePath(url.pathname)
+  const isStartPage = path === '/index.html'
+  if (options.inlineScript !== undefined && isStartPage) {
+    if (isSameToken(url.searchParams.get('access'), options.token)) {
+      // The address with the token leaves the history; the cookie lets a reload work.
+      const cookie = `access=${options.token}; HttpOnly; SameSite=Strict; Path=/`
+      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end()
+      return
+    }
+    const access = /(?:^|;\s*)access=([^;]*)/.exec(request.headers.cookie ?? '')?.[1]
+    if (!isSameToken(access, options.token)) return refuse(403, 'Open the address that the application has printed.')
+  }
+
+  const page = await options.pages(path, url.search)
+  if (!page) return refuse(404, 'Not found')
+  const body =
+    isStartPage && options.inlineScript !== undefined ? insertScript(page.body, options.inlineScript) : page.body
+  response.writeHead(200, {
+    'content-type': page.contentType,
+    'content-length': body.length,
+    // The build names its assets after their content.
+    'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+    'x-content-type-options': 'nosniff',
+    'content-security-policy': "frame-ancestors 'self'",
+  })
+  response.end(request.method === 'HEAD' ? undefined : body)
+}
+
+function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}
+
+async function sendFile(path: string, response: ServerResponse): Promise<void> {
+  try {
+    const bytes = await readFile(path)
+    response.writeHead(200, { 'content-type': 'application/octet-stream', 'content-length': bytes.length }).end(bytes)
+  } catch (error) {
+    const { message, code } = error as NodeJS.ErrnoException
+    response
+      .writeHead(404, { 'content-type': 'application/json; charset=utf-8' })
+      .end(JSON.stringify({ message, code }))
+  }
+}
+
+function insertScript(page: Uint8Array, script: string): Uint8Array {
+  const tag = `<script>${script.replaceAll('</script', '<\\/script')}</script>`
+  // A function, for "$&" in the script would be taken as a pattern.
+  return Buffer.from(
+    Buffer.from(page)
+      .toString()
+      .replace(/<head[^>]*>/i, head => head + tag),
+  )
+}
+
+function isSameToken(given: unknown, token: string): boolean {
+  if (typeof given !== 'string') return false
+  const [a, b] = [Buffer.from(given), Buffer.from(token)]
+  return a.length === b.length && timingSafeEqual(a, b)
+}
+
+const waitForTimeout = () => new Promise<void>(resolve => setTimeout(resolve, disposalTimeoutMs).unref())

@@ -1,0 +1,46 @@
+import { existsSync } from 'node:fs'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { createFileWriterService, joinFileName } from '@/host/services/file-writer'
+import { runService } from '@/host/services/run-service'
+
+let folder: string
+beforeEach(async () => (folder = await mkdtemp(join(tmpdir(), 'writer-'))))
+afterEach(() => rm(folder, { recursive: true }))
+
+it('writes in order, empties existing files and never uses a handle twice', async () => {
+  const path = join(folder, 'a.dat')
+  await writeFile(path, 'something older and longer')
+  const writer = runService(createFileWriterService)
+  expect(await writer.call('open', path)).toBe(1)
+  expect(await writer.call('openInDirectory', folder, '/DATA/../b.dat')).toBe(2)
+
+  const whole = new Uint8Array([9, 1, 2, 3, 9])
+  void writer.call('write', 1, whole.subarray(1, 3))
+  await writer.call('write', 1, whole.subarray(3, 4))
+  await writer.call('close', 1)
+  await writer.call('close', 1)
+  expect([...(await readFile(path))]).toEqual([1, 2, 3])
+  await expect(writer.call('write', 1, whole)).rejects.toThrow('Recording file is not open')
+  expect(await writer.call('open', path)).toBe(3)
+
+  void writer.call('write', 2, whole)
+  await writer.dispose()
+  expect([...(await readFile(join(folder, 'b.dat')))]).toEqual([...whole])
+})
+
+it.runIf(existsSync('/dev/full'))('reports a full disk', async () => {
+  const writer = runService(createFileWriterService)
+  await writer.call('open', '/dev/full')
+  await expect(writer.call('write', 1, new Uint8Array(10))).rejects.toMatchObject({ code: 'ENOSPC' })
+  await writer.dispose()
+})
+
+it('puts a name from an instrument into the chosen folder only', () => {
+  for (const name of ['x.dat', '/x.dat', '../../x.dat', 'C:\\data\\x.dat', 'a/x.dat/']) {
+    expect(joinFileName('/chosen', name)).toBe('/chosen/x.dat')
+  }
+  for (const name of ['', '..', 'a/..', '/']) expect(() => joinFileName('/chosen', name)).toThrow('is not a file name')
+})

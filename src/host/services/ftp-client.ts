@@ -1,0 +1,80 @@
+import { Client, type FTPResponse } from 'basic-ftp'
+import { joinFileName } from '@/host/services/file-writer'
+import type { ServiceFactory } from '@/host/services/service'
+import { hostSettings } from '@/host/settings'
+
+const idleTimeoutMs = 30_000
+
+interface FtpAccess {
+  host: string
+  user?: string
+  password?: string
+  isVerbose?: boolean
+}
+
+/** Plain FTP, for the file servers inside instruments. The progress of transfers goes out as the event "progress". */
+export const createFtpService: ServiceFactory = context => {
+  // The data connection goes to where the control connection went, whatever address the server names.
+  const client = new Client(idleTimeoutMs, { allowSeparateTransferHost: false })
+  let accessFailure: unknown
+  let lastTask: Promise<unknown> = Promise.resolve()
+
+  /** The protocol knows one command at a time; a second one would break off a running transfer. */
+  function enqueue<T>(texts: string[], task: () => Promise<T>): Promise<T> {
+    refuseControlCharacters(texts)
+    const next = lastTask.then(() => {
+      // Without a complete login the transfer mode is unknown, and text mode changes recordings.
+      if (accessFailure) throw accessFailure
+      return task()
+    })
+    lastTask = next.catch(() => undefined)
+    return next
+  }
+
+  return {
+    operations: {
+      async access({ host, user, password, isVerbose = false }: FtpAccess) {
+        // The client's log shows the password's command without the password.
+        client.ftp.verbose = isVerbose
+        const isAnonymous = user === undefined && password === undefined
+        const login = isAnonymous
+          ? { user: 'anonymous', password: 'guest' }
+          : { user: user ?? '', password: password ?? '' }
+        try {
+          refuseControlCharacters([host, login.user, login.password])
+          await client.access({ host, port: hostSettings.ftpPort, ...login, secure: false })
+        } catch (error) {
+          accessFailure = error
+          client.close()
+          throw error
+        }
+      },
+      list: () => enqueue([], () => client.list()),
+      downloadTo: (localPath: string, remotePath: string) =>
+        enqueue([localPath, remotePath], async () => requireComplete(await client.downloadTo(localPath, remotePath))),
+      downloadToDirectory: (directory: string, name: string, remotePath: string) =>
+        enqueue([directory, name, remotePath], async () =>
+          requireComplete(await client.downloadTo(joinFileName(directory, name), remotePath)),
+        ),
+      uploadFrom: (localPath: string, remotePath: string) =>
+        enqueue([localPath, remotePath], async () => requireComplete(await client.uploadFrom(localPath, remotePath))),
+      trackProgress: () => client.trackProgress(progress => context.emit('progress', progress)),
+    },
+    dispose() {
+      accessFailure = new Error('The FTP client is closed')
+      client.close()
+    },
+  }
+}
+
+/** A line end inside a name would start a second command. */
+function refuseControlCharacters(texts: string[]): void {
+  if (texts.some(text => /[\r\n\0]/.test(text))) throw new Error('FTP names must not hold line ends or zero characters')
+}
+
+function requireComplete(response: FTPResponse): FTPResponse {
+  if (response.code !== 226 && response.code !== 250) {
+    throw new Error(`The transfer ended without its confirmation: ${response.message}`)
+  }
+  return response
+}

@@ -1,0 +1,124 @@
+import { access } from 'node:fs/promises'
+import { SerialPort } from 'serialport'
+import type { SerialOpenOptions, SerialSignals } from '@/host/protocol'
+import type { ServiceFactory } from '@/host/services/service'
+
+const removalCheckMs = 1000
+
+/** The pages try again when they read this text: the port may still be closing somewhere. */
+const busyText = 'Failed to open serial port'
+const busyReasons = /cannot lock port|resource (temporarily unavailable|busy)|access (is )?denied/i
+
+/** One serial port. Events: "data", and "removed" when the adapter is gone; the port is closed then. */
+export const createSerialService: ServiceFactory = context => {
+  let port: SerialPort | undefined
+  let opening: Promise<void> | undefined
+  let removalCheck: NodeJS.Timeout | undefined
+  let isPaused = false
+  const signals = { dtr: true, rts: true, brk: false }
+
+  function getPort(): SerialPort {
+    if (!port?.isOpen) throw new Error('The port is not open')
+    return port
+  }
+
+  async function open(path: string, options: SerialOpenOptions): Promise<void> {
+    if (port) throw new Error('The port is already open')
+    const { baudRate, dataBits = 8, stopBits = 1, parity = 'none', flowControl = 'none' } = options
+    const newPort = new SerialPort({
+      path,
+      baudRate,
+      dataBits,
+      stopBits,
+      parity,
+      rtscts: flowControl === 'hardware',
+      autoOpen: false,
+    })
+    newPort.on('error', error => console.error(`Serial port ${path}:`, error))
+    newPort.on('close', (disconnectError: Error | null) => {
+      clearInterval(removalCheck)
+      port = undefined
+      if (disconnectError) context.emit('removed')
+    })
+    port = newPort
+    opening = promisify(done => newPort.open(done))
+    try {
+      await opening
+    } catch (error) {
+      port = undefined
+      throw busyReasons.test((error as Error).message) ? new Error(busyText) : error
+    }
+    newPort.on('data', (bytes: Buffer) => context.emit('data', bytes))
+    if (isPaused) newPort.pause()
+    watchRemoval(newPort, path)
+  }
+
+  /** An adapter that is pulled while bytes come in can look like an open port that has become silent. */
+  function watchRemoval(watched: SerialPort, path: string): void {
+    if (!path.startsWith('/')) return
+    removalCheck = setInterval(async () => {
+      const exists = await access(path).then(
+        () => true,
+        () => false,
+      )
+      if (exists || port !== watched) return
+      await close().catch(error => console.error(`Serial port ${path}:`, error))
+      context.emit('removed')
+    }, removalCheckMs)
+  }
+
+  async function close(): Promise<void> {
+    await opening?.catch(() => undefined)
+    if (!port?.isOpen) return
+    clearInterval(removalCheck)
+    const closing = port
+    // Without this the system would first wait for bytes that the other side may never take.
+    await promisify(done => closing.flush(done)).catch(() => undefined)
+    if (closing.isOpen) await promisify(done => closing.close(done))
+  }
+
+  context.onFlow({
+    pause() {
+      isPaused = true
+      port?.pause()
+    },
+    resume() {
+      isPaused = false
+      port?.resume()
+    },
+  })
+
+  return {
+    operations: {
+      open,
+      close,
+      /** Completes when the bytes have left the computer. */
+      async write(bytes: Uint8Array) {
+        const target = getPort()
+        await promisify(done => target.write(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length), done))
+        await promisify(done => target.drain(done))
+      },
+      async setSignals({ dataTerminalReady, requestToSend, break: isBreak }: SerialSignals) {
+        // The system sets all signals at once, so those that weren't named keep their last value.
+        signals.dtr = dataTerminalReady ?? signals.dtr
+        signals.rts = requestToSend ?? signals.rts
+        signals.brk = isBreak ?? signals.brk
+        const target = getPort()
+        await promisify(done => target.set(signals, done))
+      },
+      getSignals: () =>
+        new Promise((resolve, reject) => {
+          getPort().get((error, status) => {
+            if (error || !status) return reject(error ?? new Error('The port does not tell its signals'))
+            const { cts, dsr, dcd } = status
+            resolve({ clearToSend: cts, dataSetReady: dsr, dataCarrierDetect: dcd, ringIndicator: false })
+          })
+        }),
+    },
+    dispose: close,
+  }
+}
+
+function promisify(run: (done: (error?: Error | null) => void) => void): Promise<void> {
+  return new Promise((resolve, reject) => run(error => (error ? reject(error) : resolve())))
+}

@@ -1,0 +1,36 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+
+const { env, platform } = process
+
+const dataFolder =
+  platform === 'win32'
+    ? (env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'))
+    : platform === 'darwin'
+      ? join(homedir(), 'Library', 'Application Support')
+      : (env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'))
+
+/** What the environment may change about the host. */
+export const hostSettings = {
+  /** The browser program; without it the first known one on PATH is taken. */
+  browser: env.QUORVANE_BROWSER,
+  /** Folder of the browser's profile: stored settings, the log, the lock against a second start. */
+  profile: env.QUORVANE_PROFILE ?? join(dataFolder, 'quorvane'),
+  /** Runs the same window without a display. */
+  isHeadless: env.QUORVANE_HEADLESS === '1',
+  /** Opens the browser's debugging port, for tests only: whoever reaches it controls the application. */
+  debugPort: env.QUORVANE_DEBUG_PORT,
+  /** Device paths, separated by commas, that the list of serial ports shows besides those that the system reports. */
+  get serialPorts() {
+    const paths = (env.QUORVANE_SERIAL_PORTS ?? '').split(',').map(path => path.trim())
+    return paths.filter(path => path !== '')
+  },
+  /** Port of the instruments' file servers; simulated ones can't have the standard port. */
+  get ftpPort() {
+    return Number(env.QUORVANE_FTP_PORT ?? 21)
+  },
+  /** Address of a development server that gives the pages instead of the built ones. */
+  pagesAddress: env.QUORVANE_PAGES,
+}
+
+export const hasDisplay = () => platform === 'win32' || platform === 'darwin' || !!(env.DISPLAY || env.WAYLAND_DISPLAY)

@@ -1,0 +1,96 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { access, constants, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { delimiter, dirname, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { openBrowserPipe, type BrowserPipe } from '@/host/window/browser-pipe'
+
+export interface BrowserOptions {
+  program: string
+  profile: string
+  address: string
+  /** The port that the host's pages are served at; the address names none. */
+  port: number
+  isHeadless: boolean
+  debugPort?: string
+}
+
+export interface Browser {
+  process: ChildProcess
+  pipe: BrowserPipe
+  /** Completes with how it ended and what it wrote last. */
+  ended: Promise<string>
+}
+
+const programNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+
+export async function findBrowser(): Promise<string | undefined> {
+  const suffix = process.platform === 'win32' ? '.exe' : ''
+  for (const name of programNames) {
+    for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+      const file = join(folder || '.', name + suffix)
+      if (
+        await access(file, constants.X_OK).then(
+          () => true,
+          () => false,
+        )
+      )
+        return file
+    }
+  }
+  return undefined
+}
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  await writePreferences(options.profile)
+  const child = spawn(options.program, getSwitches(options), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+  })
+  let lastErrors = ''
+  child.stderr?.on('data', chunk => (lastErrors = (lastErrors + chunk).slice(-1000)))
+  const ended = new Promise<string>(resolve => {
+    child.on('error', error => resolve(error.message))
+    child.on('close', (code, signal) => resolve(`ended with ${signal ?? `code ${code}`}\n${lastErrors}`))
+  })
+  return { process: child, ended, pipe: openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable) }
+}
+
+function getSwitches({ profile, address, port, isHeadless, debugPort }: BrowserOptions): string[] {
+  const { hostname } = new URL(address)
+  return [
+    `--app=${address}`,
+    `--user-data-dir=${profile}`,
+    // The page's origin stays the same whatever port is free, or stored settings would be lost at each start.
+    `--host-resolver-rules=MAP ${hostname}:80 127.0.0.1:${port}`,
+    '--remote-debugging-pipe',
+    '--window-size=1200,800',
+    '--class=Quorvane',
+    // Firmware and update servers answer without cross-origin headers.
+    '--disable-web-security',
+    '--enable-experimental-web-platform-features',
+    // A link must run at full speed while the window is hidden.
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    // Without this a bar about the switches above covers the page.
+    '--test-type',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-sync',
+    '--disable-features=Translate,GlobalMediaControls',
+    '--password-store=basic',
+    ...(isHeadless ? ['--headless'] : []),
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+    // The sandbox refuses to run as root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
+}
+
+/** Lets the system draw the title bar (which the host can take away) instead of the browser (where it can't). */
+async function writePreferences(profile: string): Promise<void> {
+  const file = join(profile, 'Default', 'Preferences')
+  const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))
+  if (preferences.browser?.custom_chrome_frame === false) return
+  preferences.browser = { ...preferences.browser, custom_chrome_frame: false }
+  await mkdir(dirname(file), { recursive: true })
+  await writeFile(file, JSON.stringify(preferences))
+}
