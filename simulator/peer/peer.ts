@@ -24,6 +24,14 @@ export interface PeerScript {
   answer(command: string, peer: Peer, isNmea: boolean): Reply | Promise<Reply>
   /** Commands without a line end: how they begin, and their whole length in bytes, parameters included. */
   unterminated?: Record<string, number>
+  /** A command that counts wherever it stands in the input; what is waiting before it is forgotten. */
+  interrupt?: string
+  /** How to answer a command that `behave` says nothing about. */
+  conduct?(command: string): Conduct | undefined
+  /** Called when the reply to a command is out. */
+  replied?(command: string): void
+  /** Takes the received commands, for a log that several lines share. */
+  received?: string[]
 }
 
 export type Reply = string | undefined
@@ -59,8 +67,8 @@ export interface Peer {
 const betweenPiecesMs = 2
 
 export function createPeer(stream: Duplex, script: PeerScript): Peer {
-  const received: string[] = []
-  let conduct: Conduct = {}
+  const received = script.received ?? []
+  let conduct: Conduct | undefined
   let passing: { conduct: Conduct; times: number } | undefined
   let waiting = ''
   let replies = Promise.resolve()
@@ -83,7 +91,7 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
       const line = command
       if (line === '') continue
       received.push(line)
-      const manner = takeConduct()
+      const manner = takeConduct(line)
       replies = replies.then(() => respond(line, manner))
     }
   })
@@ -93,6 +101,11 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
   return peer
 
   function takeCommand(): string | undefined {
+    const interruption = script.interrupt ? waiting.indexOf(script.interrupt) : -1
+    if (interruption >= 0 && !/[\r\n]/.test(waiting.slice(0, interruption))) {
+      waiting = waiting.slice(interruption)
+      return cut(script.interrupt!.length, script.interrupt!.length)
+    }
     for (const [beginning, length] of Object.entries(script.unterminated ?? {})) {
       if (waiting.startsWith(beginning)) return waiting.length < length ? undefined : cut(length, length)
     }
@@ -106,20 +119,24 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
     return command
   }
 
-  function takeConduct() {
-    if (!passing || passing.times <= 0) return conduct
-    passing.times--
-    return passing.conduct
+  function takeConduct(command: string): Conduct {
+    if (passing && passing.times > 0) {
+      passing.times--
+      return passing.conduct
+    }
+    return conduct ?? script.conduct?.(unwrapNmea(command) ?? command) ?? {}
   }
 
   async function respond(command: string, manner: Conduct) {
     const sentence = unwrapNmea(command)
-    const scripted = await script.answer(sentence ?? command, peer, sentence !== undefined)
-    const plain = manner.refusal ?? scripted
-    if (manner.silent || plain === undefined) return
+    // A refused or lost command has no effect on the instrument.
+    if (manner.silent) return
+    const plain = manner.refusal ?? (await script.answer(sentence ?? command, peer, sentence !== undefined))
+    if (plain === undefined) return
     if (manner.delayMs) await sleep(manner.delayMs)
     const reply = sentence === undefined ? plain : toNmeaReply(plain, sentence)
     await sendInPieces((manner.noise ?? '') + reply, manner)
+    script.replied?.(sentence ?? command)
   }
 
   async function sendInPieces(reply: string, { cutEvery, cutAt, dieAfter }: Conduct) {

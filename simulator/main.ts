@@ -1,0 +1,80 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { models } from './models'
+import type { Family } from './models/model'
+import { startSimulator, type SimulatorOptions } from './simulator'
+
+const { values } = parseArgs({
+  options: {
+    family: { type: 'string', default: 'ondrel2' },
+    model: { type: 'string' },
+    serial: { type: 'boolean' },
+    network: { type: 'boolean' },
+    measuring: { type: 'boolean' },
+    discoverable: { type: 'boolean' },
+    rate: { type: 'string' },
+    speed: { type: 'string' },
+    list: { type: 'boolean' },
+    help: { type: 'boolean' },
+  },
+})
+
+const firstGeneration = ['ondrel', 'welm', 'pellix']
+/** Families that the application leaves to developers. */
+const needsDeveloper = [...firstGeneration, 'veyra', 'dvl']
+const ftpPort = 9021
+const families = [...new Set(models.map(({ family }) => family)), ...firstGeneration]
+
+const usage = `npm run simulator -- [options]
+
+  --family NAME   ${families.join(', ')}
+  --model TEXT    part of a model's name
+  --serial        over a serial port (usual)
+  --network       over the network of this computer, which the first generation lacks
+  --measuring     already measuring when you connect
+  --discoverable  found by the application's search; takes root's rights
+  --rate NUMBER   baud rate of the serial port
+  --speed NUMBER  how many times faster than a real instrument it measures
+  --list          shows all models`
+
+const listing = [...models.map(({ family, name }) => `${family.padEnd(22)}${name}`), ...firstGeneration].join('\n')
+
+if (values.help || !families.includes(values.family)) {
+  console.log(usage)
+  process.exitCode = values.help ? 0 : 1
+} else if (values.list) {
+  console.log(listing)
+} else {
+  const hasNetwork = !firstGeneration.includes(values.family)
+  await run(values.network && !values.serial && hasNetwork ? 'network' : 'serial').catch((failure: Error) => {
+    console.error(`The simulated instrument could not start: ${failure.message}`)
+    process.exitCode = 1
+  })
+}
+
+async function run(link: SimulatorOptions['link']) {
+  const simulator = await startSimulator({
+    family: values.family as Family,
+    model: values.model,
+    link,
+    path: join(tmpdir(), `quorvane-${values.family}`),
+    ports: { command: values.family === 'pellix2' ? 9001 : 9000, data: 9002, secondary: 9003, ftp: ftpPort },
+    discoverable: values.discoverable,
+    state: values.measuring ? 'measuring' : undefined,
+    rate: values.rate ? Number(values.rate) : undefined,
+    speed: values.speed ? Number(values.speed) : undefined,
+    // Profiles every few seconds, or there would be little to see.
+    settings: 'PLAN MIAVG=2\nAVG AI=1',
+  })
+  console.log(`A simulated ${values.family} is running. Ctrl+C ends it.`)
+  if (link === 'serial') {
+    console.log(`Start the application with this port:  QUORVANE_SERIAL_PORTS=${simulator.path} npm start`)
+    console.log(`There choose Serial, the port ${simulator.path}, and Connect.`)
+  } else {
+    console.log(`Start the application so, that it finds the recorded files:  QUORVANE_FTP_PORT=${ftpPort} npm start`)
+    console.log('There choose Network, enter 127.0.0.1 as host name, and Connect.')
+  }
+  if (needsDeveloper.includes(values.family)) console.log('It connects in developer mode only: press Ctrl+Alt+D first.')
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void simulator.stop())
+}

@@ -1,0 +1,194 @@
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { connect } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { SerialPort } from 'serialport'
+import { afterEach, expect, test } from 'vitest'
+// The application judges here what the simulator makes by rules of its own.
+import { settings } from '@/base/settings'
+import { readDatasets } from '@/records/lookup'
+import { codes } from './codes'
+import { error } from './peer/replies'
+import { startSimulator, type Simulator, type SimulatorOptions } from './simulator'
+
+const running: Simulator[] = []
+
+async function start(options: SimulatorOptions) {
+  const simulator = await startSimulator(options)
+  running.push(simulator)
+  return simulator
+}
+
+afterEach(() => Promise.all(running.splice(0).map(simulator => simulator.stop())))
+
+/** Sends the text and gives what comes back up to `end`. */
+async function ask(line: Duplex, text: string, end = 'OK\r\n') {
+  let reply = ''
+  const listen = (chunk: Buffer) => void (reply += chunk.toString('latin1'))
+  line.on('data', listen)
+  line.write(Buffer.from(text, 'latin1'))
+  while (!reply.endsWith(end)) {
+    await once(line, 'data', { signal: AbortSignal.timeout(2000) })
+  }
+  line.off('data', listen)
+  return reply
+}
+
+async function openSerial(path: string, baudRate = 115_200) {
+  const port = new SerialPort({ path, baudRate })
+  await once(port, 'open')
+  return port
+}
+
+const close = async (port: SerialPort) => void (await new Promise(resolve => port.close(resolve)))
+
+async function openNetwork(port: number) {
+  const socket = connect(port, '127.0.0.1')
+  await once(socket, 'connect')
+  return socket
+}
+
+test('has the codes that the application sends', () => {
+  const { breakString, confirmCode, saveBaudRateCode, network } = settings
+  expect(codes).toEqual({ breakString, confirmCode: String(confirmCode), saveBaudRateCode, ...network })
+})
+
+test('identifies itself over a serial line, also after its adapter was pulled', async () => {
+  const { path, pull, plug } = await start({ family: 'ondrel2', link: 'serial' })
+  const port = await openSerial(path)
+  const exchange: [string, string][] = [
+    [`@@@@@@${codes.breakString}`, 'OK\r\n'],
+    [codes.breakString, 'OK\r\n'],
+    ['ID\r\n', '"Ondrel Profiler 1 MHz S1VP",100123\r\nOK\r\n'],
+    ['INQ\r\n', '2\r\nOK\r\n'],
+    ['$PQVL,ID*3A\r\n', '$PQVL,ID,STR="Ondrel Profiler 1 MHz S1VP",SN=100123*5E\r\n$PQVL,OK*33\r\n'],
+    [
+      '$PQVL,GETHW*7E\r\n',
+      '$PQVL,GETHW,FW=10005,FWMINOR=9,FPGA=315,BOOT=12,DIGITAL="D-4",INTERFACE="I-2",ANALOG="C-3",SENSOR="B-1",CRADLE=""*11\r\n$PQVL,OK*33\r\n',
+    ],
+    ['$PQVL,GETINST,RS*4C\r\n', '$PQVL,GETINST,RS="422"*45\r\n$PQVL,OK*33\r\n'],
+  ]
+  for (const [request, reply] of exchange) expect(await ask(port, request, reply.slice(-5))).toBe(reply)
+
+  const closed = once(port, 'close')
+  await pull()
+  await closed
+  await plug()
+  const next = await openSerial(path)
+  expect(await ask(next, 'INQ\r\n')).toBe('2\r\nOK\r\n')
+  await close(next)
+})
+
+test('understands nothing at another rate until it is told to change', async () => {
+  const { path, received } = await start({ family: 'ondrel2', link: 'serial', rate: 625_000 })
+  const wrong = await openSerial(path)
+  wrong.write('ID\r\n')
+  await sleep(100)
+  await close(wrong)
+  expect(received).toEqual([])
+
+  const right = await openSerial(path, 625_000)
+  expect(await ask(right, 'SETINST,BR=9600\r\n')).toBe('OK\r\n')
+  await close(right)
+  const next = await openSerial(path, 9600)
+  expect(await ask(next, 'GETINST,BR\r\n')).toBe('9600\r\nOK\r\n')
+  await close(next)
+})
+
+test('stores what is within its limits, tells why not, and forgets what was not saved', async () => {
+  const { ports, instrument } = await start({ family: 'pellix2', link: 'network', login: true })
+  const socket = await openNetwork(ports.command)
+  await ask(socket, '', 'Username: ')
+  await ask(socket, 'user\nwrong\n', 'Username: ')
+  await ask(socket, 'user\n\n', '\r\n')
+  expect(await ask(socket, 'SETVEL,SR=5\r\n', '\r\n')).toBe('ERROR\r\n')
+  expect(await ask(socket, 'READERROR,STR\r\n')).toBe('"Invalid setting: SR"\r\nOK\r\n')
+  await ask(socket, 'SETVEL,SR=8,CY="ENU"\r\nSAVE,CONFIG\r\n', 'OK\r\nOK\r\n')
+  await ask(socket, 'SETVEL,SR=4\r\n')
+  instrument.restart()
+  expect(await ask(socket, 'GETVEL,SR,CY\r\n')).toBe('8,"ENU"\r\nOK\r\n')
+})
+
+test('is difficult on order and comes back when it is plugged in again', async () => {
+  const simulator = await start({ family: 'welm2', link: 'network' })
+  const socket = await openNetwork(simulator.ports.command)
+  simulator.order({ refusal: error(), at: 'INQ' }, 1)
+  expect(await ask(socket, 'INQ\r\n', '\r\n')).toBe('ERROR\r\n')
+  expect(await ask(socket, 'INQ\r\n')).toBe('2\r\nOK\r\n')
+  simulator.order({ dieAfter: 2, at: 'GETAVG' })
+  socket.write('GETAVG\r\n')
+  await once(socket, 'close')
+  await simulator.pull()
+  await expect(openNetwork(simulator.ports.command)).rejects.toThrow('ECONNREFUSED')
+  await simulator.plug()
+  expect(await ask(await openNetwork(simulator.ports.command), 'INQ\r\n')).toBe('2\r\nOK\r\n')
+  expect(simulator.received).toEqual(['INQ', 'INQ', 'GETAVG', 'INQ'])
+})
+
+const everything = 'PLAN BURST=1 MIAVG=10 MIBURST=10\nBURST ECHO=1 SPECTRUM=1\nSPECTRUM EN=1\nWAVEPROC EN=1'
+const profiles = ['String Data', 'Average Velocity DF7', 'Spectrum', 'Burst Velocity DF3', 'Processed Waves']
+
+test.each<[SimulatorOptions['family'], string[]]>([
+  ['ondrel2', profiles],
+  ['welm2', profiles],
+  ['horizontalProfiler2D', ['String Data', 'Average Velocity DF7', 'Spectrum']],
+  [
+    'veyra',
+    ['String Data', 'Average Velocity DF3', 'Spectrum', 'Burst Velocity DF3', 'Echo Sounder', 'Processed Waves'],
+  ],
+  ['dvl', ['String Data', 'Bottom Track', 'Water Track']],
+  ['pellix2', ['String Data', 'Tavrel DF8', 'Spectrum']],
+])('%s sends records that the application reads, and none is lost', async (family, labels) => {
+  const simulator = await start({ family, link: 'network', settings: everything, speed: 100 })
+  const { ports, instrument } = simulator
+  const commands = await openNetwork(ports.command)
+  const data = family === 'pellix2' ? commands : await openNetwork(ports.data)
+  const chunks: Buffer[] = []
+  if (family !== 'dvl') await ask(commands, 'SETPLAN,SO=1\r\n')
+  await ask(commands, 'START\r\n')
+  data.on('data', (chunk: Buffer) => void chunks.push(chunk))
+  await sleep(300)
+  await ask(commands, codes.breakString, 'OK\r\n')
+  expect(instrument.state).toBe('confirmation')
+  await sleep(50)
+
+  const read = new Map<string, number>()
+  for await (const { dataset } of readDatasets(new Blob(chunks.map(chunk => new Uint8Array(chunk))).stream())) {
+    expect(dataset.isValid).toBe(true)
+    read.set(dataset.label, (read.get(dataset.label) ?? 0) + 1)
+  }
+  expect([...read.keys()].sort()).toEqual([...labels].sort())
+  expect([...read.values()].reduce((sum, count) => sum + count)).toBe(simulator.recordsSent)
+})
+
+test('finds who listens for datagrams', async () => {
+  const { ports } = await start({
+    family: 'ondrel2',
+    link: 'network',
+    state: 'measuring',
+    settings: 'PLAN MIAVG=1',
+    speed: 50,
+  })
+  const socket = createSocket('udp4')
+  socket.connect(ports.data, '127.0.0.1')
+  const [record] = (await once(socket, 'message', { signal: AbortSignal.timeout(3000) })) as [Buffer]
+  expect(record[0]).toBe(0xa5)
+  socket.close()
+})
+
+test('first generation: acknowledged bytes, and a pause for questions during a measurement', async () => {
+  const { path, instrument } = await start({ family: 'pellix', link: 'serial' })
+  const port = await openSerial(path, 9600)
+  await ask(port, `@@@@@@${codes.breakString}`, '\x06\x06')
+  const head = await ask(port, 'GH', '\x06\x06')
+  expect(head).toHaveLength(226)
+  expect(head).toContain('PEL 3234')
+  expect(await ask(port, 'II', '\x06\x06')).toBe('\x02\0\x06\x06')
+  await ask(port, 'ST', '\x06\x06')
+  await sleep(20)
+  expect(instrument.state).toBe('measuring')
+  port.write('\0')
+  expect(await ask(port, 'A', '\x06\x06')).toContain('\x3c\0\x06\x06')
+  await close(port)
+})

@@ -1,0 +1,244 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { codes } from './codes'
+import { openDatagramSender, type DatagramSender } from './datagrams'
+import { answerDiscovery } from './discovery'
+import { startFtpServer } from './ftp-server'
+import type { Instrument, State } from './instrument/instrument'
+import { createOrvexInstrument } from './instrument/orvex'
+import { createTesselInstrument } from './instrument/tessel'
+import { askForLogin, type Account } from './login'
+import { findModel } from './models'
+import type { Family } from './models/model'
+import { listen, listenOnSerialLine, SerialEnd, type Line } from './peer/lines'
+import { createPeer, type Conduct } from './peer/peer'
+import { streamRecords, type RecordStream } from './records/stream'
+
+export interface SimulatorOptions {
+  family: Family
+  /** Part of a model's name; the family's usual one when left out. */
+  model?: string
+  link: 'serial' | 'network'
+  /** Names the serial port; a new one in a temporary folder when left out. */
+  path?: string
+  /** Those left out are any free ones. */
+  ports?: Partial<NetworkPorts>
+  /** Where it listens, 127.0.0.1 when left out. Link-local ones (169.254.x.x) are made for a `discoverable` instrument. */
+  address?: string
+  /** Answers network discovery; needs root's rights, and there can be one such instrument at a time. */
+  discoverable?: boolean
+  /** Asks for this login on the command port. */
+  login?: Account | boolean
+  /** Left measuring, it sends its data from the start. */
+  state?: State
+  /** Somebody turns it in all directions while it measures, as for a compass calibration. */
+  isTurned?: boolean
+  /** How many times faster than a real instrument it measures. */
+  speed?: number
+  /** Bits per second that the instrument starts with; at another rate it is deaf and speaks gibberish. */
+  rate?: number
+  /** Changed settings, as `PLAN SO=1`, one group a line; what the model doesn't have is passed over. */
+  settings?: string
+}
+
+export interface NetworkPorts {
+  command: number
+  /** Pellix2 sends its data where it takes commands, and has neither this port nor the next. */
+  data: number
+  secondary: number
+  /** The file server. */
+  ftp: number
+}
+
+export interface Order extends Conduct {
+  /** Only for commands with this keyword. */
+  at?: string
+}
+
+export interface Simulator {
+  /** What the application opens: the serial port ... */
+  readonly path: string
+  /** ... or these ports of its address. */
+  readonly ports: NetworkPorts
+  /** Every command received so far, on whatever line, without its line end. */
+  readonly received: readonly string[]
+  readonly instrument: Instrument
+  /** How many data records went out to somebody. */
+  readonly recordsSent: number
+  /** Makes the instrument difficult from now on, or for the next `times` commands; without an order it is good again. */
+  order(order?: Order, times?: number): void
+  /** Pulls the cable: ports vanish and connections break. */
+  pull(): Promise<void>
+  /** Puts the cable back, under the same names or at another address. */
+  plug(address?: string): Promise<void>
+  stop(): Promise<void>
+}
+
+/**
+ * Starts a simulated instrument:
+ *
+ *     const simulator = await startSimulator({ family: 'ondrel2', link: 'serial', rate: 9600 })
+ *     open(simulator.path)
+ *     simulator.order({ refusal: error(), at: 'SETPLAN' }, 1)   // the next SETPLAN only
+ *     simulator.order({ dieAfter: 0, at: 'GETAVG' })            // the line breaks there
+ *     simulator.order({ silent: true })
+ *     simulator.order()
+ *     expect(simulator.received).toContain('SAVE,CONFIG')
+ *     simulator.instrument.settings.get('PLAN')?.get('SO')?.value
+ *     await simulator.stop()
+ */
+export async function startSimulator(options: SimulatorOptions): Promise<Simulator> {
+  const { family, link } = options
+  const instrument = createInstrument(options)
+  const received: string[] = []
+  const orders: { order: Order; times: number }[] = []
+  const ports: NetworkPorts = { command: 0, data: 0, secondary: 0, ftp: 0, ...options.ports }
+  let { address = '127.0.0.1' } = options
+  const folder = link === 'serial' && !options.path ? mkdtempSync(join(tmpdir(), 'simulator-')) : undefined
+  const path = options.path ?? join(folder ?? '', 'port')
+  const dataStreams = new Set<Duplex>()
+  let datagrams: DatagramSender | undefined
+  let measurement: RecordStream | undefined
+  let recordsSent = 0
+  let lines: Pick<Line, 'close'>[] = []
+
+  const simulator: Simulator = {
+    path,
+    ports,
+    received,
+    instrument,
+    get recordsSent() {
+      return recordsSent
+    },
+    order(order, times = Infinity) {
+      if (order) orders.unshift({ order, times })
+      else orders.length = 0
+    },
+    async pull() {
+      await Promise.all(lines.map(line => line.close()))
+      lines = []
+    },
+    async plug(newAddress = address) {
+      if (lines.length > 0) return
+      address = newAddress
+      try {
+        await (link === 'serial' ? plugSerial() : plugNetwork())
+      } catch (failure) {
+        await simulator.pull()
+        throw failure
+      }
+    },
+    async stop() {
+      measurement?.stop()
+      instrument.stateChanged = undefined
+      instrument.enter('command')
+      await simulator.pull()
+      if (folder) rmSync(folder, { recursive: true, force: true })
+    },
+  }
+  instrument.stateChanged = measure
+  if (options.state) instrument.enter(options.state)
+  await simulator.plug()
+  return simulator
+
+  function measure(state: State) {
+    measurement?.stop()
+    if (state !== 'measuring') return
+    const { sources, opening, isSending, file } = instrument.measure()
+    const now = instrument.clock.now().getTime()
+    const start = Math.max(now, instrument.start.getTime())
+    let isFirst = true
+    measurement = streamRecords({ sources, start, delayMs: start - now, speed: options.speed ?? 1 }, async records => {
+      const all = isFirst && opening ? [opening, ...records] : records
+      isFirst = false
+      if (file) instrument.recorder.append(file, Buffer.concat(all))
+      if (isSending) await sendData(all)
+    })
+  }
+
+  async function sendData(records: Buffer[]) {
+    const listeners = [...dataStreams].filter(stream => !(stream instanceof SerialEnd) || stream.hostRate > 0)
+    const hasDatagramListener = datagrams?.send(records)
+    if (listeners.length > 0 || hasDatagramListener) recordsSent += records.length
+    const bytes = Buffer.concat(records)
+    await Promise.all(listeners.map(stream => new Promise<void>(resolve => stream.write(bytes, () => resolve()))))
+  }
+
+  function sendDataTo(stream: Duplex) {
+    dataStreams.add(stream)
+    stream.once('close', () => dataStreams.delete(stream))
+  }
+
+  async function plugSerial() {
+    const line = await listenOnSerialLine(end => {
+      end.getRate = instrument.getRate
+      attach(end)
+      sendDataTo(end)
+    }, path)
+    lines.push(line)
+  }
+
+  async function plugNetwork() {
+    if (options.discoverable) {
+      const { name, serialNumber } = instrument
+      lines.push(await answerDiscovery({ address, instrumentType: family, name, serialNumber }))
+    }
+    lines.push(await listenOn('command', socket => void welcome(socket)))
+    const files = await startFtpServer(instrument.recorder, ports.ftp, address)
+    ports.ftp = files.port
+    lines.push(files)
+    if (family === 'pellix2') return
+    lines.push(await listenOn('data', sendDataTo), await listenOn('secondary', ignore))
+    datagrams = await openDatagramSender(ports.data, address)
+    lines.push(datagrams)
+  }
+
+  /** The network board, which speaks a language of its own, says nothing here. */
+  function ignore(socket: Duplex) {
+    socket.resume()
+  }
+
+  async function listenOn(name: keyof NetworkPorts, onConnect: Parameters<typeof listen>[0]) {
+    const line = await listen(onConnect, ports[name], address)
+    ports[name] = line.port
+    return line
+  }
+
+  async function welcome(socket: Parameters<Parameters<typeof listen>[0]>[0]) {
+    const { login } = options
+    const usual = { user: family === 'pellix2' ? codes.pellixUser : codes.user, password: codes.password }
+    if (login) await askForLogin(socket, login === true ? usual : login, received)
+    instrument.wake()
+    attach(socket)
+    if (family === 'pellix2') sendDataTo(socket)
+    socket.resume()
+  }
+
+  function attach(stream: Duplex) {
+    createPeer(stream, {
+      ...instrument.form,
+      received,
+      answer: (command, _, isNmea) => instrument.answer(command, isNmea),
+      replied: () => instrument.replied(),
+      conduct: findConduct,
+    })
+  }
+
+  function findConduct(command: string): Conduct | undefined {
+    const keyword = command.split(',')[0]
+    const found = orders.find(({ order, times }) => times > 0 && (order.at === undefined || order.at === keyword))
+    if (found) found.times--
+    return found?.order
+  }
+}
+
+function createInstrument({ family, model, rate, state, settings, isTurned }: SimulatorOptions): Instrument {
+  if (family === 'ondrel' || family === 'welm' || family === 'pellix') return createTesselInstrument(family, rate)
+  const usual = findModel(family, model)
+  const changes = [rate && `INST BR=${rate}`, state === 'measuring' && 'PLAN SO=1', settings].filter(
+    text => typeof text === 'string',
+  )
+  return createOrvexInstrument({ ...usual, changes: [...usual.changes, ...changes] }, isTurned)
+}
