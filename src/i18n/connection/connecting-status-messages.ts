@@ -1,0 +1,40 @@
+import type { MessageRows } from './message-rows'
+
+export const connectingStatusMessages = {
+  'connectingStatus.pleaseWait': {
+    en: 'Please wait while connecting...',
+    de: 'Bitte warten, die Verbindung wird hergestellt ...',
+    fr: 'Veuillez patienter pendant la connexion...',
+    es: 'Espere mientras se establece la conexión...',
+    pt: 'Aguarde enquanto a conexão é estabelecida...',
+    ja: '接続しています。お待ちください...',
+    zh: '正在连接，请稍候...',
+  },
+  'connectingStatus.commandLineOnly': {
+    en: 'Connection established for command line use only. To initialize an instrument in the software, do a disconnect and reconnect.',
+    de: 'Die Verbindung dient nur der Befehlszeile. Um ein Gerät in der Software zu initialisieren, trennen Sie die Verbindung und verbinden Sie sich erneut.',
+    fr: 'Connexion établie uniquement pour la ligne de commande. Pour initialiser un instrument dans le logiciel, déconnectez-vous puis reconnectez-vous.',
+    es: 'Conexión establecida solo para la línea de comandos. Para inicializar un instrumento en el software, desconecte y vuelva a conectar.',
+    pt: 'Conexão estabelecida apenas para a linha de comando. Para inicializar um instrumento no software, desconecte e conecte novamente.',
+    ja: 'コマンドライン専用で接続しています。ソフトウェアで機器を初期化するには、いったん切断してから接続し直してください。',
+    zh: '此连接仅供命令行使用。若要在软件中初始化仪器，请断开后重新连接。',
+  },
+  'connectingStatus.disconnect': {
+    en: 'Disconnect',
+    de: 'Trennen',
+    fr: 'Déconnecter',
+    es: 'Desconectar',
+    pt: 'Desconectar',
+    ja: '切断',
+    zh: '断开连接',
+  },
+  'connectingStatus.abortConnection': {
+    en: 'Abort connection',
+    de: 'Verbindungsaufbau abbrechen',
+    fr: 'Interrompre la connexion',
+    es: 'Cancelar la conexión',
+    pt: 'Cancelar a conexão',
+    ja: '接続を中止',
+    zh: '中止连接',
+  },
+} satisfies MessageRows
