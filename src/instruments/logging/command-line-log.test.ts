@@ -44,13 +44,47 @@ function createLog() {
 afterEach(() => vi.unstubAllGlobals())
 
 test.each<[string, Chunk[], string[]]>([
-  ['a line end in the next chunk', [['in', 'OK'], ['in', '\r\nOK\r\n']], ['I OK', 'I OK']],
-  ['a line end cut in two', [['in', 'OK\r'], ['in', '\nNEXT\r\n']], ['I OK', 'I NEXT']],
-  ['a line in pieces', [['in', 'AB'], ['in', 'C\r\n'], ['in', 'DE\r\n']], ['I ABC', 'I DE']],
-  ['both directions', [['in', 'ABC'], ['out', 'xyz\r\n'], ['in', 'DEF\r\n']], ['I ABC', 'O xyz', 'I DEF']],
+  [
+    'a line end in the next chunk',
+    [
+      ['in', 'OK'],
+      ['in', '\r\nOK\r\n'],
+    ],
+    ['I OK', 'I OK'],
+  ],
+  [
+    'a line end cut in two',
+    [
+      ['in', 'OK\r'],
+      ['in', '\nNEXT\r\n'],
+    ],
+    ['I OK', 'I NEXT'],
+  ],
+  [
+    'a line in pieces',
+    [
+      ['in', 'AB'],
+      ['in', 'C\r\n'],
+      ['in', 'DE\r\n'],
+    ],
+    ['I ABC', 'I DE'],
+  ],
+  [
+    'both directions',
+    [
+      ['in', 'ABC'],
+      ['out', 'xyz\r\n'],
+      ['in', 'DEF\r\n'],
+    ],
+    ['I ABC', 'O xyz', 'I DEF'],
+  ],
   [
     'binary data',
-    [['in', Uint8Array.of(0xa5, 10)], ['in', Uint8Array.of(200)], ['in', 'OK\r\n']],
+    [
+      ['in', Uint8Array.of(0xa5, 10)],
+      ['in', Uint8Array.of(200)],
+      ['in', 'OK\r\n'],
+    ],
     ['I <binary data>', 'I OK'],
   ],
 ])('the transcript of %s', async (_case, chunks, lines) => {
@@ -86,9 +120,7 @@ test('the log can be paused and follows the next link by itself', async () => {
   const writeText = vi.fn()
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   await log.copyHistoryToClipboard()
-  expect(writeText).toHaveBeenCalledWith(
-    'Log connected\nLog paused\nLog not connected\nLog connected\nGETCLOCK\n OK',
-  )
+  expect(writeText).toHaveBeenCalledWith('Log connected\nLog paused\nLog not connected\nLog connected\nGETCLOCK\n OK')
 })
 
 test('a password never stands in the transcript', async () => {

@@ -25,7 +25,8 @@ const readLast = async () => (await logger.getAllLogs!()).at(-1)!
 
 beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget())
-  for (const name of ['log', 'warn', 'error', 'debug'] as const) vi.spyOn(console, name).mockImplementation(() => undefined)
+  for (const name of ['log', 'warn', 'error', 'debug'] as const)
+    vi.spyOn(console, name).mockImplementation(() => undefined)
   logger = await createLogger({
     device,
     getConnectionOptions: () => connectionOptions,
@@ -77,7 +78,12 @@ test.each([
 ])('an error is stored with its cause %s', async (cause, text) => {
   const error = new Error('Timeout', { cause })
   await logger.genericError(error, { notifyOptions: { message: 'Failed to reconnect instrument' } })
-  expect(await readLast()).toMatchObject({ type: 'ERROR', code: 1000, message: 'Failed to reconnect instrument', cause: text })
+  expect(await readLast()).toMatchObject({
+    type: 'ERROR',
+    code: 1000,
+    message: 'Failed to reconnect instrument',
+    cause: text,
+  })
   expect(telemetry.trackException).toHaveBeenCalledExactlyOnceWith(error, {
     code: 1000,
     message: 'Failed to reconnect instrument',
@@ -96,7 +102,12 @@ test('uncaught errors, rejections and failed commands are recorded by themselves
   fail(2)
   const reason = { status: 1, retry: () => undefined }
   window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
-  const request = { apiName: 'getClock', commandName: 'GETCLOCK', commandString: 'GETCLOCK', parser: function voidOK() {} }
+  const request = {
+    apiName: 'getClock',
+    commandName: 'GETCLOCK',
+    commandString: 'GETCLOCK',
+    parser: function voidOK() {},
+  }
   const command = { ...request, arguments: reactive({ list: [1] }) } as unknown as CommandRequest
   await device.emit('COMMANDERROR', new CommandError('refused', command))
   await vi.waitFor(async () => expect(await logger.getSize!()).toBe(4))

@@ -7,6 +7,7 @@ import { createDevice } from '@/engine/link/device'
 import { connectPeer } from '@/engine/link/test-channel'
 import { liveOrvex, virtualOrvex } from '@/instruments/objects/family-classes'
 import type { InstrumentFamily } from '@/instruments/objects/instrument-family'
+import { createRecordParser } from '@/records/framing'
 import { useInstrumentStore } from './instrument-store'
 
 const device = createDevice()
@@ -19,7 +20,12 @@ const describeFamily = (commands: FamilyDefinition): InstrumentFamily => ({
   knownIds: [],
   idRegexp: [],
   metaList: {},
-  stream: { dataTypes: {}, validHeaderLength: 10, stores: {}, refreshPeriodMs: 500 },
+  stream: {
+    dataTypes: {},
+    recordParser: createRecordParser({ validHeaderLength: 10, dataTypes: {} }),
+    stores: {},
+    refreshPeriodMs: 500,
+  },
 })
 
 function createLive(commands = ondrel2Family) {
@@ -82,7 +88,11 @@ test('an instrument that is let go follows no more commands; one that is refresh
   const live = createLive()
   const dispose = vi.spyOn(live, 'dispose')
   const seen: unknown[] = []
-  watch(() => store.instrument, instrument => seen.push(instrument), { flush: 'sync' })
+  watch(
+    () => store.instrument,
+    instrument => seen.push(instrument),
+    { flush: 'sync' },
+  )
   store.setInstrument(live)
   store.refreshInstrument()
   drawFrame()

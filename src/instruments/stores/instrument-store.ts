@@ -6,6 +6,9 @@ import { LogMap, logger } from '@/instruments/logging/logger'
 import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
 import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
 
+/** Numbers, -1 for one that the instrument does not tell; of a Pellix the text `str`. */
+export type InstrumentFirmware = Pick<FirmwareVersions, 'dsp' | 'dspMinor' | 'fpga' | 'bootLoader' | 'str'>
+
 export interface BoardRevisions {
   boardInterface: string
   boardAnalog: string
@@ -22,8 +25,7 @@ export const useInstrumentStore = defineStore('instrument', () => {
   const shown = shallowRef<Instrument>()
   let held: Instrument | undefined
 
-  /** The numbers, -1 for one that the instrument does not tell; of a Pellix a text. */
-  const fwVersion = shallowRef<FirmwareVersions>()
+  const fwVersion = shallowRef<InstrumentFirmware>()
   const hwVersion = shallowRef<BoardRevisions>()
   const id = ref<string>()
   const headId = ref<string>()

@@ -2,9 +2,7 @@ import { sleep } from '@/base/timing'
 import { identifyPlatform } from '@/engine/link/platform-identification'
 import type { SerialOpenOptions, SerialPortObject } from '@/host/protocol'
 
-export const baudRates: readonly number[] = [
-  9600, 19200, 38400, 57600, 115200, 230400, 460800, 625000, 921600, 1250000,
-]
+export const baudRates: readonly number[] = [9600, 19200, 38400, 57600, 115200, 230400, 460800, 625000, 921600, 1250000]
 
 export const baudRateOptions = baudRates.map(rate => ({ label: String(rate), value: rate, description: '' }))
 

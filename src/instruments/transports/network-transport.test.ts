@@ -35,7 +35,8 @@ function stubSockets({ refused = [] as number[], silent = [] as number[] } = {})
         connect: (port: number, _host: string, connected?: () => void) => {
           this.port = port
           this.isOpen = true
-          if (refused.includes(port)) setTimeout(() => this.emit('error', new Error(`connect ECONNREFUSED ${port}`)), 20)
+          if (refused.includes(port))
+            setTimeout(() => this.emit('error', new Error(`connect ECONNREFUSED ${port}`)), 20)
           else if (!silent.includes(port)) setTimeout(() => connected?.(), 10)
         },
         setKeepAlive: unused,
@@ -155,7 +156,13 @@ test('datagrams of a stranger are not delivered', async () => {
   expect((await connection.readable.getReader().read()).value).toEqual(Uint8Array.of(2))
 })
 
-const identity = (fields: object) => ({ dataVersion: 2, instrumentType: 'Ondrel', serialNo: '0', ipAddress: 0xa9fe2107, ...fields })
+const identity = (fields: object) => ({
+  dataVersion: 2,
+  instrumentType: 'Ondrel',
+  serialNo: '0',
+  ipAddress: 0xa9fe2107,
+  ...fields,
+})
 
 function stubDiscovery(found: object[]) {
   const state = { open: 0, mostOpen: 0, disposed: 0 }
@@ -183,7 +190,10 @@ function stubDiscovery(found: object[]) {
 
 test('discovery finds the address of a serial number, or gives up', async () => {
   const { signal } = new AbortController()
-  const state = stubDiscovery([identity({ serialNo: '99' }), identity({ dataVersion: 4, BBPSerialNo: ' ', serialNo: '001234' })])
+  const state = stubDiscovery([
+    identity({ serialNo: '99' }),
+    identity({ dataVersion: 4, BBPSerialNo: ' ', serialNo: '001234' }),
+  ])
   expect((await settle(discoverBySerialNumber('1234', signal))).value).toBe('169.254.33.7')
   const start = Date.now()
   expect((await settle(discoverBySerialNumber('5', signal))).value).toBeUndefined()

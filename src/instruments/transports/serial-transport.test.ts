@@ -19,7 +19,10 @@ class FakePort extends EventTarget implements SerialPortObject {
     if (this.readable) throw new DOMException('The port is already open', 'InvalidStateError')
     if (this.busyTimes-- > 0) throw new DOMException('Failed to open serial port', 'NetworkError')
     let output: ReadableStreamDefaultController<Uint8Array> | undefined
-    this.readable = new ReadableStream({ start: controller => void (output = controller), cancel: () => void (output = undefined) })
+    this.readable = new ReadableStream({
+      start: controller => void (output = controller),
+      cancel: () => void (output = undefined),
+    })
     this.writable = new WritableStream({
       write: bytes => {
         const isBreak = new TextDecoder().decode(bytes) === settings.breakString
@@ -205,7 +208,11 @@ function stubHost(ids: string[]) {
       async requestPort() {
         host.requests++
         await new Promise(resolve => setTimeout(resolve, 50))
-        if (!host.isSilent) deliver({}, ids.map(portId => ({ portId, portName: portId, serialNumber: `SN-${portId}` })))
+        if (!host.isSilent)
+          deliver(
+            {},
+            ids.map(portId => ({ portId, portName: portId, serialNumber: `SN-${portId}` })),
+          )
         pending?.()
         const chosen = await new Promise<string | undefined>(resolve => (pending = resolve))
         if (chosen && ports[chosen]) return ports[chosen]
@@ -235,7 +242,9 @@ test('the port of the id asked for is given, also when the last request is alrea
 test('a host that sends no list fails the request after a second', async () => {
   const { host } = stubHost(['A'])
   host.isSilent = true
-  const outcome = serial().getPortList().catch((failure: Error) => failure.message)
+  const outcome = serial()
+    .getPortList()
+    .catch((failure: Error) => failure.message)
   await vi.advanceTimersByTimeAsync(1000)
   expect(await outcome).toContain('Timed out in 1000 ms.')
   await expect(createSerialUtilityFunctions(false).getPortList()).rejects.toThrow('desktop shell')

@@ -17,12 +17,23 @@ afterEach(() => {
 })
 
 test('versions follow the order of Semantic Versioning', () => {
-  const order = ['1.0.0-alpha', '1.0.0-alpha.1', '1.0.0-alpha.beta', '1.0.0-beta.2', '1.0.0-beta.11', '1.0.0-rc.1', '1.0.0', '1.2.0', '1.10.0']
+  const order = [
+    '1.0.0-alpha',
+    '1.0.0-alpha.1',
+    '1.0.0-alpha.beta',
+    '1.0.0-beta.2',
+    '1.0.0-beta.11',
+    '1.0.0-rc.1',
+    '1.0.0',
+    '1.2.0',
+    '1.10.0',
+  ]
   for (const [index, version] of order.entries()) {
     for (const [other, older] of order.entries()) expect(isNewerVersion(version, older)).toBe(index > other)
   }
   expect(isNewerVersion('1.0.0+7', '1.0.0+3')).toBe(false)
-  for (const bad of [2.1, '2.10', '1.0.0.1', undefined]) expect(() => isNewerVersion(bad, '1.0.0')).toThrow('Invalid version')
+  for (const bad of [2.1, '2.10', '1.0.0.1', undefined])
+    expect(() => isNewerVersion(bad, '1.0.0')).toThrow('Invalid version')
 })
 
 const latest = 'You are running the latest version of the Quorvane software (v2.0.0)'
@@ -60,7 +71,8 @@ test('a network that never answers ends the check in time', async () => {
 
 const update = (variant: number, version: number, minor: number) =>
   `<update variant="${variant}" bbpVersion="${version}" bbpMinorVersion="${minor}"/>`
-const entry = (updates: string, family = 'ondrel2') => `<instrument name="Ondrel" family="${family}">${updates}</instrument>`
+const entry = (updates: string, family = 'ondrel2') =>
+  `<instrument name="Ondrel" family="${family}">${updates}</instrument>`
 
 test.each([
   ['a newer minor version', entry(update(1, 900, 0) + update(2, 166, 4)), 20_166, [2, 166, 4]],
@@ -78,7 +90,9 @@ test.each([
 })
 
 test('firmware by text', async () => {
-  serveFirmware('<instrument name="Pellix" family="pellix2"><update version="1.3.0"/><update version="9.0.0"/></instrument>')
+  serveFirmware(
+    '<instrument name="Pellix" family="pellix2"><update version="1.3.0"/><update version="9.0.0"/></instrument>',
+  )
   expect(await checkFirmwareUpdate('Pellix', { str: '1.2.3' })).toEqual({ version: '1.3.0' })
   expect(await checkFirmwareUpdate('Pellix', { str: '1.3.0' })).toBeUndefined()
   expect(await checkFirmwareUpdate('Pellix', { str: 'unknown' })).toBeUndefined()

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { ExportLevel } from '@/records/export-level'
 import { exportedValue, type RecordType } from '@/records/kit'
-import { f32s, f64s, i16s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, f64s, i16s, layOut, u16s, u32s, setFlags } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { AdcpData } from './adcp-data'
 import { AhrsDataV1, AhrsDataV2, InsDataV2 } from './ahrs-data'
@@ -20,11 +20,6 @@ const data = (length: number, offsetOfData: number, pieces: Parameters<typeof la
   layOut(length, { 0: [version, offsetOfData, 0xff], 4: u32s(1_700_000_000, 500_000), ...pieces })
 
 const floats = (count: number, first = 1) => Array.from({ length: count }, (_, i) => first + i)
-
-const setFlags = (flags: object) =>
-  Object.entries(flags)
-    .filter(([, value]) => value === true)
-    .map(([name]) => name)
 
 const classes: [label: string, type: RecordType, id: number, columns: number][] = [
   ['IMU', ImuData, 130, 25],

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { ExportLevel } from '@/records/export-level'
-import { f32s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, layOut, u16s, u32s, setFlags } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { DF21BottomTrack } from './df21-bottom-track'
 import { DF30AltimeterData } from './df30-altimeter-data'
@@ -27,11 +27,6 @@ const decodedHead = {
   temperature: 8.25,
   pressure: 1.5,
 }
-
-const setFlags = (flags: object) =>
-  Object.entries(flags)
-    .filter(([, value]) => value === true)
-    .map(([name]) => name)
 
 describe('DF21BottomTrack', () => {
   const values = Array.from({ length: 44 }, (_, i) => i - 0.5)

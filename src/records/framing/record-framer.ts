@@ -5,20 +5,40 @@ import { recordHeaderAt, type RecordHeaderFields } from './record-header'
 // A last record that is shorter is dropped.
 const shortestTail = 14
 
-/** Finds the records in the chunks of one recorded file, whatever their ids. */
+/** Takes a record, whose bytes are valid during the call only, and tells whether its data checksum is right. */
+export type TakeRecord = (header: RecordHeaderFields, record: Uint8Array) => boolean
+
+/**
+ * Finds the records in the chunks of one recorded file, whatever their ids. Where a recording was interrupted, a record
+ * is shorter than its header says and seems to hold the next ones: behind a damaged record the search therefore goes on
+ * right after its header.
+ */
 export class RecordFramer {
   readonly #buffer = new ByteBuffer()
 
-  /** Bytes that wait for the rest of their record. */
-  get bytesLeft(): number {
-    return this.#buffer.bytes.length
+  /** Takes each record that the chunk completes. */
+  append(chunk: Uint8Array, take: TakeRecord): void {
+    this.#buffer.append(chunk)
+    this.#buffer.drop(this.#takeRecords(take))
   }
 
-  /** Gives `take` each record that the chunk completes; its bytes are valid during the call only. */
-  append(chunk: Uint8Array, take: (header: RecordHeaderFields, record: Uint8Array) => void): void {
-    this.#buffer.append(chunk)
+  /**
+   * At the end of the file: takes the whole records behind one that was cut off. Gives the number of bytes that were
+   * still waiting.
+   */
+  finish(take: TakeRecord): number {
+    const left = this.#buffer.bytes.length
+    while (this.#buffer.bytes.length >= shortestTail) {
+      this.#buffer.drop(1)
+      this.#buffer.drop(this.#takeRecords(take))
+    }
+    return left
+  }
+
+  /** Where the search must go on with more bytes. */
+  #takeRecords(take: TakeRecord): number {
     const { bytes } = this.#buffer
-    let start = 0
+    let start = nextSync(bytes, 0)
     while (start + shortestTail <= bytes.length) {
       const header = recordHeaderAt(bytes, start)
       if (!header) {
@@ -27,10 +47,10 @@ export class RecordFramer {
       }
       const end = start + header.header_size + header.data_size
       if (end > bytes.length) break
-      take(header, bytes.subarray(start, end))
-      start = end
+      const isSound = take(header, bytes.subarray(start, end))
+      start = nextSync(bytes, isSound ? end : start + header.header_size)
     }
-    this.#buffer.drop(start < bytes.length ? nextSync(bytes, start) : start)
+    return start
   }
 }
 

@@ -50,7 +50,7 @@ export function matrix<R1, R2, R3 = unknown>(type: RawType, rows: Count<R1>, col
   }
 }
 
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
+export const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
 
 /**
  * A list of groups or flag sets, each `stride` bytes after the one before. An `each` in an `each` makes a matrix of

@@ -18,3 +18,9 @@ export function layOut(length: number, pieces: Readonly<Record<number, readonly 
   for (const [offset, bytes] of Object.entries(pieces)) data.set(bytes, Number(offset))
   return data
 }
+
+/** For tests: the names of the flags that are set. */
+export const setFlags = (flags: object): string[] =>
+  Object.entries(flags)
+    .filter(([, value]) => value === true)
+    .map(([name]) => name)

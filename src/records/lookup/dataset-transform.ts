@@ -1,5 +1,5 @@
-import { RecordFramer } from '@/records/framing'
-import type { DataRecord } from '@/records/kit'
+import { RecordFramer, type TakeRecord } from '@/records/framing'
+import { DataRecord } from '@/records/kit'
 import { createDataset } from './record-lookup'
 
 export interface DatasetItem {
@@ -20,21 +20,28 @@ export class DatasetTransformStream extends TransformStream<Uint8Array, DatasetI
     const framer = new RecordFramer()
     let bytesRead = 0
     let idx = 0
+    let batch: DatasetItem[] = []
+    const take: TakeRecord = ({ id, version, header_size, data_checksum }, record) => {
+      bytesRead += record.length
+      const place = { idx: idx++, bytesRead }
+      if (validIds.size > 0 && !validIds.has(id)) return DataRecord.calcCheckSum(record, header_size) === data_checksum
+      const dataset = createDataset(id, version, record)
+      batch.push({ dataset, ...place })
+      return dataset.checkSumOk
+    }
+    const handOn = (controller: TransformStreamDefaultController<DatasetItem[]>) => {
+      if (batch.length > 0) controller.enqueue(batch)
+      batch = []
+    }
     super(
       {
         transform(chunk, controller) {
-          const batch: DatasetItem[] = []
-          framer.append(chunk, ({ id, version }, record) => {
-            bytesRead += record.length
-            if (validIds.size === 0 || validIds.has(id)) {
-              batch.push({ dataset: createDataset(id, version, record), idx, bytesRead })
-            }
-            idx++
-          })
-          if (batch.length > 0) controller.enqueue(batch)
+          framer.append(chunk, take)
+          handOn(controller)
         },
-        flush() {
-          const { bytesLeft } = framer
+        flush(controller) {
+          const bytesLeft = framer.finish(take)
+          handOn(controller)
           if (bytesLeft > 0) {
             console.warn('transformer buffer unexpectedly not empty at flush, buffer length:', bytesLeft)
           }

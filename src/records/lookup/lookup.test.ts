@@ -107,6 +107,10 @@ describe('readDatasets', () => {
     for (let size = 1; size <= file.length; size++) expect(await read({ size: 100 }, size)).toEqual(everything)
   })
 
+  test('takes options that are there but undefined as not given', async () => {
+    expect(await read({ size: 100, abortController: undefined, validDatasetIds: undefined, dateRange: undefined })).toEqual(everything)
+  })
+
   test('filters by id and date; records too short for a date count as undated', async () => {
     const ids = async (options: Partial<ReadOptions>) => (await read(options)).map(([id, idx]) => [id, idx])
     expect(await ids({ validDatasetIds: [65] })).toEqual([[65, 1]])
@@ -124,6 +128,21 @@ describe('readDatasets', () => {
     expect(await read({ invalidAction: 'log' })).toHaveLength(5)
     expect(log).toHaveBeenCalledWith('Checksum error for dataset:', expect.objectContaining({ id: 160 }))
     await expect(read({ invalidAction: 'error' })).rejects.toThrow('Checksum error for dataset: StringData')
+  })
+
+  test('loses only the record that was cut off, not those behind it', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const text = frame(160, new Uint8Array(60))
+    const interrupted = [...text.subarray(0, 30), ...dated(1), ...dated(2), ...text.subarray(0, 30), ...dated(3)]
+    for (const validDatasetIds of [[], [21]]) {
+      for (let size = 1; size <= interrupted.length; size++) {
+        const days = []
+        for await (const { dataset } of readDatasets(streamOf(interrupted, size), { invalidAction: 'skip', validDatasetIds })) {
+          days.push((dataset as VelocityDataV3).day)
+        }
+        expect(days).toEqual([1, 2, 3])
+      }
+    }
   })
 
   test('drops a last half record and says so', async () => {

@@ -29,7 +29,8 @@ export const defaultReadOptions = (): ReadOptions => ({
  *     for await (const { dataset, progress } of readDatasets(file.stream(), { size: file.size })) …
  */
 export async function* readDatasets(stream: ReadableStream<Uint8Array>, options: Partial<ReadOptions> = {}): AsyncGenerator<DatasetItem & { progress: number }, void, undefined> {
-  const { size, abortController, invalidAction, validDatasetIds, dateRange } = { ...defaultReadOptions(), ...options }
+  const given = Object.fromEntries(Object.entries(options).filter(([, option]) => option !== undefined))
+  const { size, abortController, invalidAction, validDatasetIds, dateRange }: ReadOptions = { ...defaultReadOptions(), ...given }
   const { signal } = abortController
   const reader = stream.pipeThrough(new DatasetTransformStream(new Set(validDatasetIds))).getReader()
   // Not the pipe's own signal: a pipe that waits for its reader neither ends nor lets go of the file on an abort.
@@ -50,7 +51,7 @@ export async function* readDatasets(stream: ReadableStream<Uint8Array>, options:
           if (invalidAction === 'log') console.warn('Checksum error for dataset:', dataset)
           if (invalidAction === 'error') throw new Error(`Checksum error for dataset: ${dataset.className}`)
         }
-        yield { ...item, progress: size ? item.bytesRead / size : 0 }
+        yield { ...item, progress: size ? Math.min(item.bytesRead / size, 1) : 0 }
       }
     }
     signal.throwIfAborted()

@@ -1,12 +1,10 @@
-import { OrvexDataRecord, all, basic, bits, cached, code, flag, flags, group, hidden, i16, i8, inOrder, inert, record, u16, u32, u8, word } from '@/records/kit'
+import { OrvexDataRecord, all, basic, beamLabels, bits, cached, code, flag, flags, group, hidden, i16, i8, inOrder, inert, record, u16, u32, u8, word } from '@/records/kit'
 import { clock } from '@/records/shared/clock'
-import { errorBits } from '@/records/shared/error-bits'
+import { errorBits, plainNotFinished } from '@/records/shared/error-bits'
 import { powerOfTen } from '@/records/shared/scales'
 import { autoOrientationLines, autoOrientationsWithout3D, axisOrientationLines, axisOrientations, wakeUpLines, wakeUpStates } from '@/records/shared/texts'
 
-const notFinished = "The Measurement and data storage/transmit didn't finish before next measurement started."
 const unitVector = 'Raw value divided by 16384 will give vector [x,y,z] of length 1'
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
 
 /**
  * The fixed part that all records of data format 3 begin with. Where the ambiguity velocity takes four bytes in place of
@@ -59,7 +57,7 @@ export const df3CommonFields = (later: 0 | 2 = 0) => ({
   powerLevel: i8(59 + later, all('Configured power level', { unit: 'dB' })),
   magnetometerTemperature: i16(60 + later, all(['Magnetometer temperature reading.', 'Uncalibrated', 'Raw data in 1/1000 °C'], { unit: '°C', precision: 3 }), raw => raw / 1000),
   realTimeClockTemperature: i16(62 + later, all(['Real Time Clock temperature reading.', 'Raw data given as 0.01 °C.'], { unit: '°C', precision: 2 }), raw => raw / 100),
-  error: cached(flags(64 + later, 2, errorBits(all, notFinished))),
+  error: cached(flags(64 + later, 2, errorBits(all, plainNotFinished))),
   ensembleCounter: u32(72 + later, basic('Counts the number of ensembles in both averaged and burst data')),
 })
 

@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { f32s, i16s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, i16s, layOut, u16s, u32s, setFlags } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
-import { setFlags } from './test-df3'
 import { TavrelDataFormat5 } from './tavrel-data-format5'
 
 const fixedPart = (beams: number, cells: number, system = 0) => ({

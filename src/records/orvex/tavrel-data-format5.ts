@@ -1,19 +1,10 @@
-import { OrvexDataRecord, all, basic, bits, block, cached, code, each, f32, flag, flags, group, hidden, i16, list, matrix, record, u16, u32, u8, word } from '@/records/kit'
+import { OrvexDataRecord, all, basic, block, cached, code, each, f32, flag, flags, group, hidden, i16, list, matrix, record, u16, u32, u8, word } from '@/records/kit'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
 import { cellQuality } from '@/records/shared/cell-quality'
 import { clock } from '@/records/shared/clock'
 import { errorBitsFrom3 } from '@/records/shared/error-bits'
-import { autoOrientations, coordinateSystems, shortWakeUpLines, shortWakeUpStates, upDownOrientations } from '@/records/shared/texts'
-
-interface Profile {
-  readonly beamsCoordsCells: { readonly numberOfBeams: number; readonly numberOfCells: number }
-  readonly velocityScaling: number
-  readonly blanking: number
-  readonly coordinateSystemLabels?: string[]
-}
-
-const beams = (r: Profile) => r.beamsCoordsCells.numberOfBeams
-const cells = (r: Profile) => r.beamsCoordsCells.numberOfCells
+import { beams, beamsCoordsCells, cells, includedBlockBits, instrumentConfigBits, rawAxes, rawAxis, sensorTemperatures, type Profile } from '@/records/shared/profile'
+import { autoOrientations, shortWakeUpLines, shortWakeUpStates, upDownOrientations } from '@/records/shared/texts'
 
 // Storage always has room for the most cells, whatever this record holds.
 const storedCells = 450
@@ -22,7 +13,6 @@ const beamByCell = (r: Profile) => ({ sizes: [beams(r), storedCells], attributes
 const axisByCell = (r: Profile) => ({ sizes: [beams(r), storedCells], attributes: { ...cellAxis(r), beamLabels: r.coordinateSystemLabels } })
 const perCell = (r: Profile) => ({ dimensions: ['time', 'cell'], sizes: [storedCells], attributes: cellAxis(r) })
 
-const rawAxis = (axis: string) => all(`raw ${axis} axis value in last measurement interval`)
 const surfaceDistance = 'Distance to surface from Leading Edge algorithm'
 const surfaceQuality = all('Result of LE algorithm. When quality is deemed too low according to instrument specific limits. Distance and Quality set to 0.')
 const beamDistance = (name: string) => basic(surfaceDistance, { name, unit: 'm', precision: 2 })
@@ -34,24 +24,8 @@ export class TavrelDataFormat5 extends record(
     version: u8(0, all('Version number of this Data Record Definition.')),
     instrumentType: u8(1, all('Type of instrument.')),
     offsetOfData: u16(2, hidden('Number of bytes from start of record to start of data fields.', { unit: 'bytes' })),
-    instrumentConfig: word(4, 2, {
-      pressureSensor: flag(0, hidden('Has pressure sensor')),
-      temperatureSensor: flag(1, hidden('Has temperature sensor')),
-      compass: flag(2, hidden('Has compass')),
-      tiltSensor: flag(3, hidden('Has tilt sensor')),
-      rechargeBattery: flag(4, hidden('Need to recharge battery')),
-      nSlantedBeams: bits(8, 4, hidden('Number of slanted beams')),
-      nTotBeams: bits(12, 4, hidden('Total number of beams')),
-    }),
-    includedData: cached(
-      flags(6, 1, {
-        velocityIncluded: flag(0, hidden('Velocity data is included')),
-        amplitudeIncluded: flag(1, hidden('Amplitude data is included')),
-        correlationIncluded: flag(2, hidden('Correlation data is included')),
-        percentageGoodIncluded: flag(3, hidden('Percent good data included')),
-        qualityIncluded: flag(4, hidden('Quality data included')),
-      }),
-    ),
+    instrumentConfig: word(4, 2, instrumentConfigBits),
+    includedData: cached(flags(6, 1, includedBlockBits)),
     serialNumber: u32(10, basic('Instrument serial number from factory.')),
     ...clock(14),
     soundSpeed: f32(22, basic('Configured or measured sound velocity.', { unit: 'm/s', precision: 2 })),
@@ -66,23 +40,15 @@ export class TavrelDataFormat5 extends record(
       pitch: f32(54, basic('Standard deviation on pitch data', { unit: 'deg', precision: 2 })),
       roll: f32(58, basic('Standard deviation on roll data', { unit: 'deg', precision: 2 })),
     }),
-    beamsCoordsCells: cached(
-      group({
-        numberOfBeams: u8(62, basic('Number of beams used.', { name: 'nBeams' })),
-        coordinateSystem: u8(63, basic(['Coordinate system:', 'b00 = ENU', 'b01 = XYZ', 'b10 = BEAM', 'b11 = not used'], { name: 'coordinateSystem' }), coordinateSystems),
-        numberOfCells: u16(64, basic('The number of cells', { name: 'nCells' })),
-      }),
-    ),
+    beamsCoordsCells: cached(beamsCoordsCells(62, basic)),
     cellSize: f32(66, basic('The size of each cell', { unit: 'm', precision: 3 })),
     blanking: f32(70, basic('Blanking distance', { unit: 'm', precision: 3 })),
     nominalCorrelation: u8(74, all('The nominal correlation for the configured combination of cell size and velocity range', { unit: '%' })),
     batteryPercentage: u8(75, all('The batttery percentage', { unit: '%' })),
     batteryVoltage: f32(76, basic('Battery voltage', { precision: 2 })),
-    pressureSensorTemperature: f32(80, all('Temperature measured by the pressure sensor', { unit: '°C', precision: 2 })),
-    magnetometerTemperature: f32(84, all('Temperature measured by the magnetometer', { unit: '°C', precision: 2 })),
-    realTimeClockTemperature: f32(88, all('Temperature measured by the real time clock', { unit: '°C', precision: 2 })),
+    ...sensorTemperatures(80),
     magnetometer: group({ x: i16(92, rawAxis('X')), y: i16(94, rawAxis('Y')), z: i16(96, rawAxis('Z')) }),
-    accelerometer: group({ x: f32(98, rawAxis('X')), y: f32(102, rawAxis('Y')), z: f32(106, rawAxis('Z')) }),
+    accelerometer: rawAxes(98),
     ambiguityVelocity: f32(110, all('Ambiguity velocity', { unit: 'm/s' })),
     velocityScaling: f32(114, all('Scale velocity data to m/s')),
     powerLevel: f32(118, hidden('Power level', { unit: 'dB' })),
@@ -126,7 +92,7 @@ export class TavrelDataFormat5 extends record(
         beams,
         cells,
         basic('Each stored increment represents velocityScaling m/s, using the velocity-scaling float value.', { name: 'vel', unit: 'm/s', precision: 3, storage: axisByCell }),
-        { scale: (r: Profile) => r.velocityScaling, noValue: -32768 },
+        { scale: (r: { readonly velocityScaling: number }) => r.velocityScaling, noValue: -32768 },
       ),
     ),
     amplitudeData: block(

@@ -38,9 +38,3 @@ export const decodedDf3Head = {
   realTimeClockTemperature: 21.5,
   ensembleCounter: 4_000_000_000,
 }
-
-/** For tests: the names of the flags that are set. */
-export const setFlags = (flags: object): string[] =>
-  Object.entries(flags)
-    .filter(([, value]) => value === true)
-    .map(([name]) => name)

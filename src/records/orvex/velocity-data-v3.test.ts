@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { f32s, i16s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, i16s, layOut, u16s, u32s, setFlags } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
-import { decodedDf3Head, df3Head, setFlags } from './test-df3'
+import { decodedDf3Head, df3Head } from './test-df3'
 import { VelocityDataV3, VelocityDataV3ExtendedStatusLast } from './velocity-data-v3'
 
 const included = { stm: 16, velocity: 32, amplitude: 64, correlation: 128, altimeter: 256, rawAltimeter: 512, ast: 1024, ahrs: 4096, percentageGood: 8192, stdDev: 16384 }

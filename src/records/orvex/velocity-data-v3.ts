@@ -1,17 +1,14 @@
 import { all, basic, bits, block, cached, code, f32, flag, group, i16, list, matrix, record, u16, u32, word, type View } from '@/records/kit'
 import { ahrs, ahrsLength } from '@/records/shared/ahrs'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
+import { amplitudes, axisByCell, beams, cells, correlations, perCell, type Profile } from '@/records/shared/profile'
 import { powerOfTen } from '@/records/shared/scales'
 import { coordinateSystems } from '@/records/shared/texts'
 import { DF3Data, DF3DataExtendedStatusLast } from './df3-data'
 
-interface Velocity {
-  readonly beamsCoordsCells: { readonly numberOfBeams: number; readonly numberOfCells: number }
+interface Velocity extends Profile {
   readonly configuration: Readonly<Record<Included, boolean>>
   readonly velocityScaling: number
-  readonly blanking: number
-  readonly cellSize: number
-  readonly coordinateSystemLabels?: string[]
 }
 
 type Included =
@@ -25,12 +22,6 @@ type Included =
   | 'hasAhrsData'
   | 'hasPercentageGoodData'
   | 'hasStdDevData'
-
-const beams = (r: Velocity) => r.beamsCoordsCells.numberOfBeams
-const cells = (r: Velocity) => r.beamsCoordsCells.numberOfCells
-
-const cellAxis = (r: Velocity) => ({ lastDimStartStepCount: [r.blanking, r.cellSize, cells(r)] })
-const byCell = (r: Velocity) => ({ attributes: cellAxis(r) })
 
 // The stored count decides where the next block begins, whatever number of samples is taken from this one.
 const storedRawSamples = (r: View, at: number) => r._dataView.getUint32(at + 8, true)
@@ -70,30 +61,13 @@ const fields = {
         name: 'vel',
         unit: 'm/s',
         precision: 3,
-        storage: (r: Velocity) => ({ attributes: { ...cellAxis(r), beamLabels: r.coordinateSystemLabels } }),
+        storage: axisByCell,
       }),
       { scale: (r: Velocity) => powerOfTen(r.velocityScaling), noValue: -32768 },
     ),
   ),
-  amplitudeData: block(
-    (r: Velocity) => r.configuration.hasAmplitudeData && beams(r) * cells(r),
-    matrix(
-      'u8',
-      beams,
-      cells,
-      basic(['This field exists if the amplitude data included bit of the Config byte is set', 'Each increment of the stored value represents 0.5 dB.'], {
-        name: 'amp',
-        unit: 'dB',
-        precision: 1,
-        storage: byCell,
-      }),
-      { scale: 0.5 },
-    ),
-  ),
-  correlationData: block(
-    (r: Velocity) => r.configuration.hasCorrelationData && beams(r) * cells(r),
-    matrix('u8', beams, cells, basic(['This field exists if the Correlation data included bit of the Config byte is set', '[0 – 100 %]'], { name: 'corr', unit: '%', storage: byCell })),
-  ),
+  amplitudeData: block((r: Velocity) => r.configuration.hasAmplitudeData && beams(r) * cells(r), amplitudes),
+  correlationData: block((r: Velocity) => r.configuration.hasCorrelationData && beams(r) * cells(r), correlations),
   altimeterData: block(
     (r: Velocity) => r.configuration.hasAltimeterData && 8,
     group({
@@ -149,7 +123,7 @@ const fields = {
       basic(['Percent Good Estimate per cell', 'This field exists if the Percentage Good data is included. For the Veyra instruments, this will only be relevant for the _avgd.orvex file.'], {
         name: 'pgd',
         unit: '%',
-        storage: (r: Velocity) => ({ dimensions: ['time', 'cell'], attributes: cellAxis(r) }),
+        storage: perCell,
       }),
     ),
   ),

@@ -1,31 +1,30 @@
-import { OrvexDataRecord, all, basic, bits, block, cached, code, each, f32, flag, flags, group, hidden, list, matrix, record, u16, u32, u8, word } from '@/records/kit'
+import { OrvexDataRecord, all, basic, block, cached, code, each, f32, flag, flags, group, hidden, list, matrix, record, u16, u32, u8, word } from '@/records/kit'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
 import { cellQuality } from '@/records/shared/cell-quality'
 import { clock } from '@/records/shared/clock'
 import { errorBits } from '@/records/shared/error-bits'
-import { autoOrientations, coordinateSystems, upDownOrientations, wakeUpLines, wakeUpStates } from '@/records/shared/texts'
+import {
+  amplitudes,
+  axisByCell,
+  beams,
+  beamsCoordsCells,
+  cells,
+  correlations,
+  includedBlockBits,
+  instrumentConfigBits,
+  perCell,
+  rawAxes,
+  sensorTemperatures,
+  type Profile,
+} from '@/records/shared/profile'
+import { autoOrientations, upDownOrientations, wakeUpLines, wakeUpStates } from '@/records/shared/texts'
 
-interface Profile {
-  readonly beamsCoordsCells: { readonly numberOfBeams: number; readonly numberOfCells: number }
+interface CurrentProfile extends Profile {
   readonly includedData: Readonly<Record<Included, boolean>>
   readonly velocityScaling: number
-  readonly blanking: number
-  readonly cellSize: number
-  readonly coordinateSystemLabels?: string[]
 }
 
-type Included = 'velocityIncluded' | 'amplitudeIncluded' | 'correlationIncluded' | 'percentageGoodIncluded' | 'qualityIncluded' | 'ctdIncluded' | 'stmIncluded'
-
-const beams = (r: Profile) => r.beamsCoordsCells.numberOfBeams
-const cells = (r: Profile) => r.beamsCoordsCells.numberOfCells
-
-const cellAxis = (r: Profile) => ({ lastDimStartStepCount: [r.blanking, r.cellSize, cells(r)] })
-const beamByCell = (r: Profile) => ({ attributes: { ...cellAxis(r), beamLabels: beamLabels.slice(0, beams(r)) } })
-const axisByCell = (r: Profile) => ({ attributes: { ...cellAxis(r), beamLabels: r.coordinateSystemLabels } })
-const perCell = (r: Profile) => ({ dimensions: ['time', 'cell'], attributes: cellAxis(r) })
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
-
-const magnetometerAxis = (axis: string) => all(`raw ${axis} axis value in last measurement interval`)
+type Included = keyof typeof includedBlockBits | 'ctdIncluded' | 'stmIncluded'
 
 /** One averaged current profile per measurement interval (data format 7), with the sensor readings that go with it. */
 export class CurrentProfileDataV7 extends record(
@@ -34,22 +33,10 @@ export class CurrentProfileDataV7 extends record(
     version: u8(0, hidden('Revision number.', { precision: 2 })),
     instrumentType: u8(1, hidden(['Type of instrument.', '0x30 - Gen. 2 Ondrel and 1 MHz 2D Horizontal Profiler', '0x40 - Gen. 2 WELM and 400 kHz 2D Horizontal Profiler'])),
     offsetOfData: u16(2, hidden('Number of bytes from start of record to start of non-common data fields.', { unit: 'bytes' })),
-    instrumentConfig: word(4, 4, {
-      pressureSensor: flag(0, hidden('Has pressure sensor')),
-      temperatureSensor: flag(1, hidden('Has temperature sensor')),
-      compass: flag(2, hidden('Has compass')),
-      tiltSensor: flag(3, hidden('Has tilt sensor')),
-      rechargeBattery: flag(4, hidden('Need to recharge battery')),
-      nSlantedBeams: bits(8, 4, hidden('Number of slanted beams')),
-      nTotBeams: bits(12, 4, hidden('Total number of beams')),
-    }),
+    instrumentConfig: word(4, 4, instrumentConfigBits),
     includedData: cached(
       flags(8, 4, {
-        velocityIncluded: flag(0, hidden('Velocity data is included')),
-        amplitudeIncluded: flag(1, hidden('Amplitude data is included')),
-        correlationIncluded: flag(2, hidden('Correlation data is included')),
-        percentageGoodIncluded: flag(3, hidden('Percent good data included')),
-        qualityIncluded: flag(4, hidden('Quality data included')),
+        ...includedBlockBits,
         // No block belongs to the next two bits.
         altimeterIncluded: flag(5, hidden('Altimeter data included')),
         rechargeBatteryIncluded: flag(6, hidden('Information if the battery needs recharging is included')),
@@ -112,35 +99,13 @@ export class CurrentProfileDataV7 extends record(
       pitch: f32(68, basic('Standard deviation on pitch data', { unit: 'deg', precision: 2 })),
       roll: f32(72, basic('Standard deviation on roll data', { unit: 'deg', precision: 2 })),
     }),
-    beamsCoordsCells: cached(
-      group({
-        numberOfBeams: u8(76, all('Number of beams used.', { name: 'nBeams' })),
-        coordinateSystem: u8(
-          77,
-          all(['Coordinate system:', 'b00 = ENU', 'b01 = XYZ', 'b10 = BEAM', 'b11 = not used'], {
-            name: 'coordinateSystem',
-          }),
-          coordinateSystems,
-        ),
-        numberOfCells: u16(78, all('The number of cells', { name: 'nCells' })),
-      }),
-    ),
+    beamsCoordsCells: cached(beamsCoordsCells(76, all)),
     cellSize: f32(80, all('The size of each cell', { unit: 'm', precision: 3 })),
     blanking: f32(84, all('Blanking distance', { unit: 'm', precision: 3 })),
     batteryVoltage: f32(88, basic('Battery voltage', { unit: 'V', precision: 2 })),
-    pressureSensorTemperature: f32(92, all('Temperature measured by the pressure sensor', { unit: '°C', precision: 2 })),
-    magnetometerTemperature: f32(96, all('Temperature measured by the magnetometer', { unit: '°C', precision: 2 })),
-    realTimeClockTemperature: f32(100, all('Temperature measured by the real time clock', { unit: '°C', precision: 2 })),
-    magnetometer: group({
-      x: f32(104, magnetometerAxis('X')),
-      y: f32(108, magnetometerAxis('Y')),
-      z: f32(112, magnetometerAxis('Z')),
-    }),
-    accelerometer: group({
-      x: f32(116, magnetometerAxis('X')),
-      y: f32(120, magnetometerAxis('Y')),
-      z: f32(124, magnetometerAxis('Z')),
-    }),
+    ...sensorTemperatures(92),
+    magnetometer: rawAxes(104),
+    accelerometer: rawAxes(116),
     ambiguityVelocity: f32(128, all('Ambiguity velocity', { unit: 'm/s' })),
     velocityScaling: f32(132, all('Scale velocity data to m/s')),
     powerLevel: f32(136, hidden('Power level', { unit: 'dB' })),
@@ -163,7 +128,7 @@ export class CurrentProfileDataV7 extends record(
     nominalCorrelation: u16(158, all('Nominal correlation')),
 
     velocityData: block(
-      (r: Profile) => r.includedData.velocityIncluded && 2 * beams(r) * cells(r),
+      (r: CurrentProfile) => r.includedData.velocityIncluded && 2 * beams(r) * cells(r),
       matrix(
         'i16',
         beams,
@@ -172,30 +137,13 @@ export class CurrentProfileDataV7 extends record(
           ['This field exists if the Velocity data included bit of the Config byte is set.', 'Each stored increment represents velocityScaling m/s, using the scaling float at byte position 132.'],
           { name: 'vel', unit: 'm/s', precision: 3, storage: axisByCell },
         ),
-        { scale: (r: Profile) => r.velocityScaling, noValue: -32768 },
+        { scale: (r: CurrentProfile) => r.velocityScaling, noValue: -32768 },
       ),
     ),
-    amplitudeData: block(
-      (r: Profile) => r.includedData.amplitudeIncluded && beams(r) * cells(r),
-      matrix(
-        'u8',
-        beams,
-        cells,
-        basic(['This field exists if the amplitude data included bit of the Config byte is set', 'Each increment of the stored value represents 0.5 dB.'], {
-          name: 'amp',
-          unit: 'dB',
-          precision: 1,
-          storage: beamByCell,
-        }),
-        { scale: 0.5 },
-      ),
-    ),
-    correlationData: block(
-      (r: Profile) => r.includedData.correlationIncluded && beams(r) * cells(r),
-      matrix('u8', beams, cells, basic(['This field exists if the Correlation data included bit of the Config byte is set', '[0 – 100 %]'], { name: 'corr', unit: '%', storage: beamByCell })),
-    ),
+    amplitudeData: block((r: CurrentProfile) => r.includedData.amplitudeIncluded && beams(r) * cells(r), amplitudes),
+    correlationData: block((r: CurrentProfile) => r.includedData.correlationIncluded && beams(r) * cells(r), correlations),
     percentageGoodData: block(
-      (r: Profile) => r.includedData.percentageGoodIncluded && cells(r),
+      (r: CurrentProfile) => r.includedData.percentageGoodIncluded && cells(r),
       list(
         'u8',
         cells,
@@ -207,29 +155,32 @@ export class CurrentProfileDataV7 extends record(
       ),
     ),
     qualityData: block(
-      (r: Profile) => r.includedData.qualityIncluded && 2 * cells(r),
+      (r: CurrentProfile) => r.includedData.qualityIncluded && 2 * cells(r),
       each(
         cells,
         2,
         cellQuality,
-        basic([
-          'Quality mask for each cell. If value is 0, all controls are passed. Otherwise, the masks show why the data is flagged. For more information see the Data Quality Control chapter.',
-          'Bit 0 - Not used',
-          'Bit 1 - Fish',
-          'Bit 2 - Correlation',
-          'Bit 3 - Pressure',
-          'Bit 4 - Not used',
-          'Bit 5 - Sidelobe',
-          'Bit 6 - Percentage good',
-          'Bit 7 - Not used',
-          'Bit 8 - Bin mapping',
-          'Bit 9 - Tilt',
-        ]),
+        basic(
+          [
+            'Quality mask for each cell. If value is 0, all controls are passed. Otherwise, the masks show why the data is flagged. For more information see the Data Quality Control chapter.',
+            'Bit 0 - Not used',
+            'Bit 1 - Fish',
+            'Bit 2 - Correlation',
+            'Bit 3 - Pressure',
+            'Bit 4 - Not used',
+            'Bit 5 - Sidelobe',
+            'Bit 6 - Percentage good',
+            'Bit 7 - Not used',
+            'Bit 8 - Bin mapping',
+            'Bit 9 - Tilt',
+          ],
+          { storage: perCell },
+        ),
       ),
       { lenient: true },
     ),
     ctdData: block(
-      (r: Profile) => r.includedData.ctdIncluded && 12,
+      (r: CurrentProfile) => r.includedData.ctdIncluded && 12,
       group({
         conductivity: f32(0, all('Conductivity measured by CTD sensor')),
         temperature: f32(4, all('Temperature measured by CTD sensor')),
@@ -237,7 +188,7 @@ export class CurrentProfileDataV7 extends record(
       }),
     ),
     stmData: block(
-      (r: Profile) => r.includedData.stmIncluded && 16,
+      (r: CurrentProfile) => r.includedData.stmIncluded && 16,
       group({
         scattering: f32(0, all('Scattering measured by STM sensor')),
         highRange: f32(4, all('High range measured by STM sensor')),

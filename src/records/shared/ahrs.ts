@@ -11,7 +11,7 @@ export const ahrs = (describe: Describe) =>
       3,
       3,
       describe('AHRS Rotation Matrix [3x3]', {
-        storage: () => ({ dimensions: ['time', 'output', 'input'], attributes: {} }),
+        storage: () => ({ dimensions: ['time', 'output', 'input'], attributes: { beamLabels: undefined } }),
       }),
     ),
     quaternionW: f32(36, describe('W quaternion')),

@@ -1,4 +1,4 @@
-import { all, bytes, exportOnly, flag, group, i16, list, record, text, u16, word, type Field, type RawType, type View } from '@/records/kit'
+import { all, beamLabels, bytes, exportOnly, flag, group, i16, list, record, text, u16, word, type Field, type RawType, type View } from '@/records/kit'
 import { TesselStruct, choice } from './tessel-struct'
 
 const systemDataOffset = 18
@@ -9,8 +9,6 @@ const four = (offset: number, description: string, scale = 1, type: RawType = 'i
 
 const perBeam = (count: number, offset: number, description: string, scale: number, type: RawType) =>
   list(type, count, all(description, { storage: () => ({ dimensions: ['beam', 'time'], attributes: { beamLabels: beamLabels.slice(0, count) } }) }), { offset, scale })
-
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
 
 /** A matrix, row after row, or the coefficients of a calibration. */
 const constants = (count: number, offset: number, description: string, scale = 1) =>

@@ -1,6 +1,7 @@
 import {
   OrvexDataRecord,
   all,
+  beamLabels,
   basic,
   bits,
   block,
@@ -44,7 +45,6 @@ type Included = 'hasVelocityData' | 'hasAmplitudeData' | 'hasCorrelationData' | 
 const beams = (r: BottomTrack) => r.beamsCoords.numberOfBeams
 const cells = (r: BottomTrack) => r.numberOfCells
 
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
 const perBeam = (r: BottomTrack) => ({ dimensions: ['beam', 'time'], attributes: { beamLabels: beamLabels.slice(0, beams(r)) } })
 const perAxis = (r: BottomTrack) => ({ dimensions: ['beam', 'time'], attributes: { beamLabels: r.coordinateSystemLabels } })
 const byCell = (r: BottomTrack) => ({ attributes: { lastDimStartStepCount: [0, r.cellSize, cells(r)] } })

@@ -1,4 +1,4 @@
-import { OrvexDataRecord, all, basic, bits, block, cached, code, flag, flags, list, record, u16, u32, word } from '@/records/kit'
+import { OrvexDataRecord, all, basic, beamLabels, bits, block, cached, code, flag, flags, list, record, u16, u32, word } from '@/records/kit'
 import { ambiguityVelocityLines, df3CommonFields } from '@/records/orvex/df3-data'
 import { ahrs, ahrsLength } from '@/records/shared/ahrs'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
@@ -18,7 +18,6 @@ interface Version1 extends BottomTrack {
 
 const beams = (r: BottomTrack) => r.beamsCoordsCells.numberOfBeams
 
-const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
 const perBeam = (r: BottomTrack) => ({ dimensions: ['beam', 'time'], attributes: { beamLabels: beamLabels.slice(0, beams(r)) } })
 const perAxis = (r: BottomTrack) => ({ dimensions: ['beam', 'time'], attributes: { beamLabels: r.coordinateSystemLabels } })
 

@@ -1,0 +1,55 @@
+import { pad } from '@/base/bytes'
+import type { FamilyId } from '@/commands/types'
+import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import type { InstrumentFirmware } from '@/instruments/stores/instrument-store'
+import { checkFirmwareUpdate, fetchUpdatesXml, type FirmwareUpdate } from '@/instruments/update/update-check'
+import type { UpdateNotice } from '@/instruments/update/update-dialog'
+import type { Translate } from './link-lines'
+
+/** Names in the list of available versions. The other families get their firmware by other ways. */
+const updateNames: Partial<Record<FamilyId, string>> = {
+  ondrel2: 'Ondrel',
+  pellix2: 'Pellix',
+  welm2: 'Welm',
+  horizontalProfiler2D: '2DHorizontalProfiler',
+}
+
+export interface FirmwareCheck {
+  /** Name in the list of available versions. */
+  name: string
+  running: InstrumentFirmware
+}
+
+/** What to look up for an instrument; nothing while it has not told its version, and for families without updates. */
+export function planFirmwareCheck({ type, fwVersion }: LiveInstrument): FirmwareCheck | undefined {
+  const name = updateNames[type]
+  if (!name || !fwVersion) return undefined
+  if (type === 'pellix2') return fwVersion.str ? { name, running: { str: fwVersion.str } } : undefined
+  const { dsp = -1, dspMinor = -1, fpga = -1, bootLoader = -1 } = fwVersion
+  return dsp === -1 ? undefined : { name, running: { dsp, dspMinor, fpga, bootLoader } }
+}
+
+/** What to tell the user: newer firmware always, that there is none only when he asked. */
+export async function checkFirmware(
+  { name, running }: FirmwareCheck,
+  isAsked: boolean,
+  t: Translate,
+): Promise<UpdateNotice | undefined> {
+  // The page that lends the translator may be gone when the answer comes.
+  const [upToDate, notChecked] = ['firmwareIsUpToDate', 'firmwareNotChecked'].map(key =>
+    t(`connectedDevice.connectionStats.${key}`),
+  )
+  const update = await checkFirmwareUpdate(name, running)
+  if (update) {
+    const { url, info } = update
+    return { isFirmware: true, isLatest: false, message: upToDate, url, info, version: describeVersion(update) }
+  }
+  if (!isAsked) return undefined
+  // No answer is not the answer that there is nothing newer.
+  const isListed = (await fetchUpdatesXml()) !== undefined
+  return { isFirmware: true, isLatest: true, message: isListed ? upToDate : notChecked }
+}
+
+function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: FirmwareUpdate): string {
+  return `Version: ${version || `${variant}${pad(bbpVersion, 4)}_${bbpMinorVersion}`}`
+}

@@ -1,0 +1,86 @@
+import { ref, shallowRef } from 'vue'
+import type { BridgeApi, DiscoveredInstrument } from '@/host/protocol'
+import { LogMap, logger } from '@/instruments/logging/logger'
+import { isSupported, type DiscoveredEntry } from './discovered-instruments'
+
+export type InstrumentScan = ReturnType<typeof createInstrumentScan>
+
+/** Long enough for two requests. */
+const scanMs = 6000
+
+/** Completes when the discovery port is free, which serves one discovery at a time. */
+let freed: Promise<unknown> = Promise.resolve()
+
+/** The list of the instruments on the local network, for as long as a page shows it. */
+export function createInstrumentScan(t: (key: string) => string, showAll: () => boolean) {
+  const isScanning = ref(false)
+  const instruments = shallowRef<DiscoveredEntry[]>([])
+  let running: AbortController | undefined
+
+  function add(discovered: DiscoveredInstrument): void {
+    const entry = discovered as unknown as DiscoveredEntry
+    // An instrument answers every request.
+    if (instruments.value.some(({ ident }) => ident === entry.ident)) return
+    if (showAll() || isSupported(entry.instrument)) instruments.value = [...instruments.value, entry]
+  }
+
+  return {
+    isScanning,
+    instruments,
+    async scan(): Promise<void> {
+      if (isScanning.value) return
+      const bridge = window.udpConfiguratorBridge
+      if (!bridge) throw new Error(t('connectDevice.desktop.udpConfiguratorNotLoaded'))
+      running?.abort()
+      const abort = new AbortController()
+      running = abort
+      instruments.value = []
+      isScanning.value = true
+      const done = freed.then(() => discover(bridge, add, abort.signal))
+      freed = done.catch(() => undefined)
+      try {
+        await done
+      } catch (failure) {
+        if (abort.signal.aborted) return console.error('Could not end the search for instruments:', failure)
+        const notifyOptions = { message: t('connectDevice.desktop.udpNotDiscoverable') }
+        await logger.genericError(failure, { code: LogMap.NETWORK_UDP_FAILED, notifyUser: true, notifyOptions })
+      } finally {
+        if (running === abort) isScanning.value = false
+      }
+    },
+    /** Frees the port at once. */
+    stop(): void {
+      running?.abort()
+    },
+  }
+}
+
+async function discover(
+  bridge: BridgeApi['udpConfiguratorBridge'],
+  found: (discovered: DiscoveredInstrument) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  if (signal.aborted) return
+  const configurator = await bridge.init()
+  try {
+    // The page may have gone while the port was being bound.
+    if (signal.aborted) return
+    await configurator.startDiscovery(found)
+    await pause(scanMs, signal)
+  } finally {
+    await configurator.stopDiscovery().finally(() => configurator.dispose())
+  }
+}
+
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise(resolve => {
+    if (signal.aborted) return resolve()
+    const end = () => {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', end)
+      resolve()
+    }
+    const timer = setTimeout(end, ms)
+    signal.addEventListener('abort', end)
+  })
+}

@@ -1,0 +1,49 @@
+import { getAddress, type InstrumentIdentity } from './discovered-instruments'
+
+const ipv4AddressPattern = /^(?:(?:25[0-5]|2[0-4]\d|1\d\d|[1-9]?\d)(?:\.(?!$)|$)){4}$/
+const hostNamePattern = /^[a-z\d](?:[a-z\d-]*[a-z\d])?(?:\.[a-z\d](?:[a-z\d-]*[a-z\d])?)*$/i
+
+export function isHost(text = ''): boolean {
+  return ipv4AddressPattern.test(text) || hostNamePattern.test(text)
+}
+
+/** What the choice of an instrument needs of the connection store. */
+export interface HostChoice {
+  networkHostName?: string
+  hostName?: string
+  connect(kind: 'network', instrumentType?: string): Promise<void>
+}
+
+const doubleClickMs = 500
+/** How a Pellix2 is called on the network until its owner renames it. */
+const pellixHostName = 'tavrel-5'
+
+/** The user picks an instrument from the list with one click, and connects to it with a second one right after. */
+export function createInstrumentChoice(store: HostChoice) {
+  let selected: InstrumentIdentity | undefined
+  let clickTimer: ReturnType<typeof setTimeout> | undefined
+
+  function endClick(): void {
+    clearTimeout(clickTimer)
+    clickTimer = undefined
+  }
+
+  async function connectToHost(): Promise<void> {
+    const isKnownPellix = !selected && store.hostName?.includes(pellixHostName)
+    await store.connect('network', isKnownPellix ? 'pellix2' : selected?.instrumentType)
+  }
+
+  return {
+    connectToHost,
+    async selectDiscovered(identity: InstrumentIdentity): Promise<void> {
+      const address = getAddress(identity)
+      selected = identity
+      const isSecondClick = clickTimer !== undefined && store.networkHostName === address
+      endClick()
+      if (isSecondClick) return connectToHost()
+      store.networkHostName = address
+      store.hostName = `${identity.dataName}.local`
+      clickTimer = setTimeout(endClick, doubleClickMs)
+    },
+  }
+}

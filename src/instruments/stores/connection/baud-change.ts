@@ -1,0 +1,45 @@
+import { sleep } from '@/base/timing'
+import type { Device } from '@/engine/link/device'
+import { isBreakSkipped, type ConnectionState } from './connection-state'
+
+export const saveInstrumentText = 'SAVE,INST\r\n'
+
+const untilSwitchedMs = 500
+const untilReopenedMs = 2000
+const untilSavedMs = 2000
+
+/** Has the instrument switch to another rate, and ends the link, which has the old one. */
+export async function requestBaudRate(device: Device, state: ConnectionState, baudRate: number, signal: AbortSignal) {
+  device.start()
+  // One that has fallen asleep would not hear the command.
+  if (!isBreakSkipped(state)) await device.sendBreak()
+  signal.throwIfAborted()
+  // As text: the instruments know more rates than their command dictionary lists.
+  const reply = await device.writeTextWaitAck(`SETINST,BR=${baudRate}\r\n`).catch(failure => {
+    // The reply may already come at the new rate.
+    console.warn('No reply to the new baud rate:', failure)
+    return undefined
+  })
+  signal.throwIfAborted()
+  if (reply && !reply.success) throw new Error(`The instrument refused the baud rate ${baudRate}`)
+
+  // From here on the next connect, too, has to use the new rate.
+  state.isBaudRateChanged.value = true
+  state.isAutoBaud.value = false
+  state.isChangingBaudRate.value = false
+  state.baudRate.value = baudRate
+  await sleep(untilSwitchedMs)
+  await device.disconnect()
+  await sleep(untilReopenedMs)
+  signal.throwIfAborted()
+}
+
+/** At the new rate. */
+export async function saveBaudRate(device: Device, signal: AbortSignal) {
+  // The reply has to be read off the line, or it would be taken for that to the next command.
+  device.start()
+  await device.writeText(saveInstrumentText)
+  await sleep(untilSavedMs)
+  signal.throwIfAborted()
+  device.pause()
+}

@@ -1,0 +1,12 @@
+import { settings } from '@/base/settings'
+import type { CredentialsProvider } from '@/instruments/objects/identification'
+import { isPellixType } from '@/instruments/transports/network-transport'
+
+const { user, pellixUser, password } = settings.network
+
+export const defaultCredentials: CredentialsProvider = async () => ({ username: user, password })
+export const pellixCredentials: CredentialsProvider = async () => ({ username: pellixUser, password })
+
+export function credentialsOf(instrumentType: string | undefined): CredentialsProvider {
+  return isPellixType(instrumentType) ? pellixCredentials : defaultCredentials
+}

@@ -1,0 +1,26 @@
+import type { NetworkConnector, NetworkDeviceConnection } from '@/instruments/transports/network-transport'
+import type { ConnectionState } from './connection-state'
+import type { TakeLink } from './take-link'
+
+export interface NetworkStep {
+  state: ConnectionState
+  network: NetworkConnector
+  takeLink: TakeLink
+}
+
+export async function openNetworkLink(
+  { state, network, takeLink }: NetworkStep,
+  instrumentType: string | undefined,
+  signal: AbortSignal,
+): Promise<NetworkDeviceConnection | undefined> {
+  const link = await network.connect({
+    host: state.networkHostName.value,
+    useUdpData: state.isUsingUDP.value,
+    instrumentType,
+  })
+  signal.throwIfAborted()
+  if (!link) return undefined
+  await takeLink(link, signal)
+  state.desktopNetworkOptions.value = link.connectOptions
+  return link
+}
