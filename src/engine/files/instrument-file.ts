@@ -1,5 +1,6 @@
 import { crc32, crc32OfJson } from '@/base/checksums'
 import type { ParameterLimit } from '@/commands/types'
+import { isPassword } from '@/engine/masking'
 
 export type PlatformFamily = 'ORVEX' | 'TESSEL'
 
@@ -32,7 +33,7 @@ export function writeInstrumentFile(content: Omit<InstrumentFile, 'version' | 'c
   const { id, serialNumber, headId, family, type, limits, config, hardware, plan } = content
   const creationTime = new Date().toISOString()
   const document = { version: 1, creationTime, id, serialNumber, headId, family, type, limits, config, hardware, plan }
-  const text = JSON.stringify(document, omitPasswords)
+  const text = JSON.stringify(document, (name, value) => (isPassword(name, value) ? undefined : value))
   // The checksum is that of the text without it, and stands behind the version.
   return text.replace('"version":1,', `"version":1,"checksum":${crc32(text)},`)
 }
@@ -45,12 +46,6 @@ export function verifyInstrumentFile(content: unknown): true {
   const { checksum, ...rest } = content
   if (crc32OfJson(rest) !== checksum) throw new Error('File has incorrect checksum')
   return true
-}
-
-/** Leaves out the values of passwords; a limit of that name, which tells only what is allowed, stays. */
-function omitPasswords(key: string, value: unknown): unknown {
-  const isPassword = key.toLowerCase() === 'password' && (typeof value === 'string' || typeof value === 'number')
-  return isPassword ? undefined : value
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -2,9 +2,9 @@ import { concatBytes, toHexList } from '@/base/bytes'
 import { crc32 } from '@/base/checksums'
 import { sleep } from '@/base/timing'
 import type { CopyReader } from '@/engine/link/connection'
+import { createTimedReader, type TimedReader } from '@/engine/link/timed-reader'
 import type { FirmwareUpdate } from './firmware-update'
 import type { HexBlock } from './intel-hex'
-import { createReplyReader, type ReplyReader } from './reply-reader'
 
 const acknowledge = 0x06
 const headerLength = 10
@@ -33,7 +33,7 @@ export async function uploadHexImage(
   blocks: readonly HexBlock[],
   { progress, abort }: Pick<FirmwareUpdate, 'progress' | 'abort'>,
 ): Promise<void> {
-  const reader = createReplyReader(replies)
+  const reader = createTimedReader(replies.readStream.getReader())
   const carry: number[] = []
   const imageSize = blocks.reduce((size, { data }) => size + data.length, 0)
   let sent = 0
@@ -65,7 +65,7 @@ export async function uploadHexImage(
 }
 
 /** Exactly two bytes. What a chunk holds beyond them stays in `carry` for the next answer. */
-export async function readAckPair(reader: ReplyReader, carry: number[]): Promise<Uint8Array> {
+export async function readAckPair(reader: TimedReader, carry: number[]): Promise<Uint8Array> {
   while (carry.length < 2) {
     const chunk = await reader.read(answerLimitMs)
     if (!chunk) throw new Error('Firmware response ended before both ACK bytes arrived')
@@ -119,7 +119,7 @@ async function writePacket(
   return true
 }
 
-async function discardUntilSilent(reader: ReplyReader): Promise<void> {
+async function discardUntilSilent(reader: TimedReader): Promise<void> {
   for (let silences = 0; silences < silencesAfterRejection;) {
     try {
       if (!(await reader.read(silenceMs))) return

@@ -1,9 +1,8 @@
 import { concatBytes } from '@/base/bytes'
 import { wordChecksum } from '@/base/checksums'
-import type { CopyReader } from '@/engine/link/connection'
 import type { Device } from '@/engine/link/device'
 import { underLock } from '@/engine/link/locked-writer'
-import { createReplyReader, type ReplyReader } from './reply-reader'
+import { createTimedReader, skipUntilQuiet, type TimedReader } from '@/engine/link/timed-reader'
 
 export const secCommands = {
   modeMeasure: 'ST',
@@ -55,7 +54,7 @@ export async function sendSecCommand(
   payload: Uint8Array = new Uint8Array(0),
   { ack = true, timeout = replyLimitMs, clearBuf = true, existingLockId }: SecCommandOptions = {},
 ): Promise<Uint8Array | undefined> {
-  if (clearBuf) await drainSecStream(device)
+  if (clearBuf) await skipUntilQuiet(device.getSecReadStream(), silenceMs, drainLimitMs)
   const writer = device.getSecWriter()
   return underLock(writer, existingLockId, async lockId => {
     // The reply's reader comes first: the board may answer before the write is reported as done.
@@ -77,26 +76,16 @@ function buildSecHeader(command: SecCommand, payload: Uint8Array): Uint8Array {
   return bytes
 }
 
-async function drainSecStream(device: Device): Promise<void> {
-  const end = Date.now() + drainLimitMs
-  await withReader(device.getSecReadStream(), async reader => {
-    try {
-      while (Date.now() < end && (await reader.read(silenceMs)));
-    } catch {
-      // silent
-    }
-  })
-}
-
 async function readSecReply(device: Device, timeout: number): Promise<Uint8Array | undefined> {
-  const frame = await withReader(device.getSecReadStream(), reader => readFrame(reader, timeout))
+  const reader = createTimedReader(device.getSecReadStream().readStream.getReader())
+  const frame = await readFrame(reader, timeout).finally(reader.close)
   const payload = frame.slice(headerLength)
   const status = frame[2] + frame[3] * 256
   if (status === refusal) throw new Error(`SEC Error: ${new TextDecoder().decode(payload)}`)
   return status === success ? payload : undefined
 }
 
-async function readFrame(reader: ReplyReader, timeout: number): Promise<Uint8Array> {
+async function readFrame(reader: TimedReader, timeout: number): Promise<Uint8Array> {
   let received: Uint8Array = new Uint8Array(0)
   while (!isCompleteSecFrame(received)) {
     const chunk = await reader.read(timeout).catch(failure => {
@@ -119,13 +108,4 @@ function isCompleteSecFrame(bytes: Uint8Array): boolean {
   const length = header.getUint16(4, true)
   if (bytes.length < headerLength + length) return false
   return length === 0 || header.getUint16(6, true) === wordChecksum(bytes.subarray(headerLength))
-}
-
-async function withReader<T>(copy: CopyReader, use: (reader: ReplyReader) => Promise<T>): Promise<T> {
-  const reader = createReplyReader(copy)
-  try {
-    return await use(reader)
-  } finally {
-    await reader.close()
-  }
 }

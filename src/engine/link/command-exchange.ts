@@ -1,14 +1,20 @@
 import { sleep, withTimeout } from '@/base/timing'
 import type { CommandRequest } from '@/engine/protocol/types'
+import { isRefusal } from '@/engine/replies/reply-lines'
 import type { StreamLink } from './link'
 import { writeTextOn } from './locked-writer'
 import { endCopy } from './stream-reader'
+import { skipUntilQuiet } from './timed-reader'
 
 /** A command that nobody gave a time-out fails after so long without data, or its lock would never be free again. */
 const defaultTimeoutMs = 4000
 
 /** Time for a cancelled pipe, or for a parser whose link has ended, to finish what it has. */
 const settleMs = 10
+
+/** How long the rest of a reply that could not be read is let pass: the next command would take it for its own. */
+const restQuietMs = 100
+const restLimitMs = 1000
 
 /**
  * Sends one command under a held lock and reads its reply: true without values, the one value, or the list.
@@ -46,6 +52,9 @@ export async function exchangeCommand(
     if (request.multipleResponse) return values
     if (values.length > 1) throw new Error('expected none or single return')
     return values.length === 0 ? true : values[0]
+  } catch (failure) {
+    if (!isRefusal(failure)) await skipUntilQuiet(link.mainReader.getCopyReader(), restQuietMs, restLimitMs)
+    throw failure
   } finally {
     reader?.releaseLock()
     pipe.abort()

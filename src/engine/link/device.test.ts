@@ -254,7 +254,7 @@ test('passwords reach the instrument, but neither transcripts nor errors', async
 
 test('a script sends its lines without comments and stops at the first refusal', async () => {
   const { peer } = await connect()
-  await device.runScript('ID // who\n/* LIST\r\nLIST */\r\n\n  LIST  ')
+  await device.runScript('ID // who\r\r\n/* LIST\r\nLIST */\r\n\n  LIST  ')
   await expect(device.runScript('BAD\nSTART')).rejects.toThrow('Command failed')
   await device.runScript('START', { waitFor: 'time', waitPeriod: 0 })
   expect(peer.received).toEqual(['ID', 'LIST', 'BAD', 'START'])
@@ -269,4 +269,52 @@ test('what a link lacks is told', async () => {
   await device.setConnection({ type: 'FILE', fileConnection: new ReadableStream(), disconnectAll: async () => {} })
   await expect(device.writeText('ID')).rejects.toThrow('Not possible with a file connection')
   expect(device.connectionStats).toBeUndefined()
+})
+
+test('a transport that reports its end from inside the closing of its stream ends the link once', async () => {
+  const ends: string[] = []
+  device.addEventListener('DISCONNECT', reason => ends.push(reason))
+  let closings = 0
+  let report = () => {}
+  const commandConnection = {
+    readable: new ReadableStream<Uint8Array>({ cancel: () => report() }),
+    writable: new WritableStream<Uint8Array>(),
+    setDisconnectListener: (listener: () => void) => void (report = listener),
+  }
+  await device.setConnection({ type: 'UART', commandConnection, disconnectAll: async () => void closings++ })
+  device.start()
+  await device.disconnect()
+  expect([ends, closings]).toEqual([['Instrument disconnected by user'], 1])
+})
+
+test('nothing new begins on a link that is being closed', async () => {
+  const line = await connect()
+  let isClosed = () => {}
+  const closed = new Promise<void>(resolve => (isClosed = resolve))
+  await device.setConnection({ ...line.connection, disconnectAll: () => closed })
+  const ending = device.disconnect()
+  const sink = { write: async () => {}, close: async () => {} }
+  expect(() => device.setRecorder(sink)).toThrow('Not connected to instrument')
+  const parser = { readable: new ReadableStream(), writable: new WritableStream() }
+  await expect(device.startDataParser(parser, () => {})).rejects.toThrow('Not connected to instrument or Hex')
+  isClosed()
+  await ending
+  await connect()
+  await expectUsable()
+})
+
+test('the rest of a reply is not taken for the next one', async () => {
+  const { peer } = await connect()
+  peer.behave({ cutAt: 2 }, 1)
+  await device.writeTextWaitAck('START\r\n')
+  const clockParser = () => responseParsers.multipleValuesOK({ useNMEA: true, nameNMEA: 'GETCLOCK' })
+  const clockRequest = request(toNmea('GETCLOCK').trim(), { parser: clockParser })
+  expect(await device.executeCommand(clockRequest)).toEqual({ YEAR: 2026, MONTH: 3 })
+
+  peer.behave({ refusal: 'no file\r\n' }, 1)
+  setTimeout(() => peer.send(ok()), 50)
+  const listing = device.executeCommand(request('LIST', { parser: () => responseParsers.listFilesOK() }))
+  await expect(listing).rejects.toThrow('Invalid file format')
+  peer.behave({ delayMs: 100 }, 1)
+  await expect(device.executeCommand(request('BAD'))).rejects.toThrow('ERROR')
 })

@@ -2,6 +2,7 @@ import { markRaw, shallowRef, type Ref } from 'vue'
 import { settings } from '@/base/settings'
 import { sleep, withTimeout } from '@/base/timing'
 import { CommandError } from '@/engine/command-error'
+import { maskSecrets } from '@/engine/masking'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { exchangeCommand } from './command-exchange'
 import type { ConnectionType, CopyReader, DeviceConnection, ReplyResult } from './connection'
@@ -11,7 +12,6 @@ import { createEvents, type Events } from './events'
 import { disposeLink, listChannels, listReaders, openLink, readStats } from './link'
 import type { ConnectionStats, Link, StreamLink } from './link'
 import { underLock, writeTextOn, type SharedWriter, type WriteOptions } from './locked-writer'
-import { maskRequest } from './masking'
 import { pauseAfterBreakMs, pauseAfterWakeUpMs, wakeUpText } from './platform-identification'
 import { createRecorder, type RecorderSink } from './recorder'
 import { writeAndAwaitReply } from './reply-wait'
@@ -111,10 +111,16 @@ export function createDevice(): Device {
   let parserActive = false
   let parserAbort: AbortController | undefined
 
-  function requireStreamLink(message = notConnected): StreamLink {
-    if (!held.value) throw new Error(message)
-    if (held.value.type === 'FILE') throw new Error('Not possible with a file connection')
+  /** The held link, unless it is already being closed: what began on it then would never end. */
+  function requireLink(message = notConnected): Link {
+    if (!held.value || endings.has(held.value)) throw new Error(message)
     return held.value
+  }
+
+  function requireStreamLink(message?: string): StreamLink {
+    const link = requireLink(message)
+    if (link.type === 'FILE') throw new Error('Not possible with a file connection')
+    return link
   }
 
   function requirePart<Name extends 'dataReader' | 'secReader' | 'secWriter'>(name: Name, channel: string) {
@@ -125,9 +131,12 @@ export function createDevice(): Device {
     return part as NonNullable<StreamLink[Name]>
   }
 
-  /** Runs once for each link: closing its channels calls their listeners while it is still at work. */
+  /** Runs once for each link: closing its streams and channels calls their listeners while it is still at work. */
   function endLink(link: Link, message: DeviceEvents['DISCONNECT']): Promise<void> {
-    const ending = endings.get(link) ?? closeLink(link, message)
+    const known = endings.get(link)
+    if (known) return known
+    // Noted before it begins.
+    const ending = Promise.resolve().then(() => closeLink(link, message))
     endings.set(link, ending)
     return ending
   }
@@ -162,7 +171,7 @@ export function createDevice(): Device {
         return await exchangeCommand(link, request, lockId, options.timeout, () => events.emit('EXECUTED', request))
       } catch (failure) {
         const cause = failure instanceof Error ? failure : 'Error in executing command'
-        await events.emit('COMMANDERROR', new CommandError(cause, maskRequest(request))).catch(() => undefined)
+        await events.emit('COMMANDERROR', new CommandError(cause, maskSecrets(request))).catch(() => undefined)
         throw failure
       }
     })
@@ -238,12 +247,10 @@ export function createDevice(): Device {
       return true
     },
     start() {
-      if (!held.value) throw new Error('Device is not connected')
-      if (held.value.type !== 'FILE') for (const reader of listReaders(held.value)) reader.start()
+      for (const reader of listReaders(requireLink('Device is not connected'))) reader.start()
     },
     pause() {
-      if (!held.value) throw new Error('Device is not connected')
-      if (held.value.type !== 'FILE') for (const reader of listReaders(held.value)) reader.pause()
+      for (const reader of listReaders(requireLink('Device is not connected'))) reader.pause()
     },
 
     executeCommand,
@@ -288,9 +295,9 @@ export function createDevice(): Device {
 
     async startDataParser(parser, handle) {
       if (parserActive) throw new Error('Parser is already active')
-      if (!held.value) throw new Error('Not connected to instrument or Hex')
+      const link = requireLink('Not connected to instrument or Hex')
       if (parser.readable.locked || parser.writable.locked) throw new Error('The parser is already in use')
-      const source = openParserSource(held.value)
+      const source = openParserSource(link)
       // Not before all that can fail: only endDataParser clears it.
       parserActive = true
       const abort = new AbortController()

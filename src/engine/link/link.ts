@@ -65,7 +65,8 @@ export function listChannels(connection: DeviceConnection): Channel[] {
 }
 
 /** The readers whose pumps the device starts and pauses. */
-export function listReaders(link: StreamLink): StreamReader[] {
+export function listReaders(link: Link): StreamReader[] {
+  if (link.type === 'FILE') return []
   return [link.mainReader, link.dataReader, link.secReader].filter(reader => reader !== undefined)
 }
 

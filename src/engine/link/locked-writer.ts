@@ -1,9 +1,9 @@
 import { Mutex, type MutexInterface } from 'async-mutex'
 import type { Ref } from 'vue'
+import { maskAll, maskPasswords } from '@/engine/masking'
 import type { CopyReader } from './connection'
 import { publishCounters } from './counters'
 import { createFanOut, type ByteQueuingStrategy } from './fan-out'
-import { maskAll, maskPasswords } from './masking'
 
 /**
  * Writes on one stream, one command sequence at a time. Whoever holds the lock passes its id to everything that

@@ -1,8 +1,8 @@
 import { settings } from '@/base/settings'
 import { sleep, withTimeout } from '@/base/timing'
 import type { DevicePlatform } from './connection'
-import { createReplyWatch } from './reply-tests'
-import { createTimedReader, type TimedReader } from './timed-reader'
+import { createReplyWatch } from './reply-watch'
+import { createTimedReader } from './timed-reader'
 
 type ByteReader = ReadableStreamDefaultReader<Uint8Array>
 type ByteWriter = WritableStreamDefaultWriter<Uint8Array>
@@ -37,7 +37,7 @@ export async function identifyPlatform(
       writeLimitMs,
       useGetState ? writer.write(encoder.encode('GETSTATE\r\n')) : sendBreakSequence(writer, encoder),
     )
-    return { devicePlatform: await recognisePlatform(createTimedReader(reader)) }
+    return { devicePlatform: await recognisePlatform(reader) }
   } catch (failure) {
     console.error('Could not identify the platform', failure)
     reader.cancel().catch(() => undefined)
@@ -60,25 +60,26 @@ export async function sendBreakSequence(writer: ByteWriter, encoder: TextEncoder
   await writer.write(encoder.encode(settings.breakString))
 }
 
-async function recognisePlatform(reader: TimedReader): Promise<DevicePlatform> {
+async function recognisePlatform(reader: ByteReader): Promise<DevicePlatform> {
+  const replies = createTimedReader(reader)
   const watch = createReplyWatch()
   let shortReads = 0
   // Length of all bytes as decimal numbers, those of one read separated by blanks: few stray bytes stay below the limit.
   let listLength = 0
   for (;;) {
-    let chunk: ReadableStreamReadResult<Uint8Array>
+    let chunk: Uint8Array | undefined
     try {
-      chunk = await reader.read(shortReads === 0 ? firstReadMs : laterReadMs)
+      chunk = await replies.read(shortReads === 0 ? firstReadMs : laterReadMs)
     } catch (failure) {
       console.warn('timed out while identifying platform:', failure)
       reader.cancel().catch(() => undefined)
       return 'unknown'
     }
-    const decision = chunk.value && watch.add(chunk.value)
+    if (!chunk) return 'unknown'
+    const decision = watch.add(chunk)
     if (decision) return decision.devicePlatform
-    if (chunk.done) return 'unknown'
     if (watch.text.length > shortReplyLength) continue
-    listLength += chunk.value.join(' ').length
+    listLength += chunk.join(' ').length
     if (shortReads > strayReadsLimit && listLength < strayListLength) return 'unknown'
     shortReads++
   }

@@ -1,7 +1,10 @@
 import type { ReplyResult } from './connection'
-import { createReplyWatch } from './reply-tests'
-import { endCopy, type StreamReader } from './stream-reader'
+import { createReplyWatch, type ReplyWatch } from './reply-watch'
+import type { StreamReader } from './stream-reader'
 import { createTimedReader, type TimedReader } from './timed-reader'
+
+/** Enough for the rest of a status line that was cut on its way. */
+const lineEndLimitMs = 100
 
 /** Writes, and reads until the reply is recognised; every read waits at most `timeoutMs`. */
 export async function writeAndAwaitReply(
@@ -10,8 +13,7 @@ export async function writeAndAwaitReply(
   write: () => Promise<void>,
 ): Promise<ReplyResult> {
   // Attached before the write, so that no byte of the reply can be missed.
-  const copy = source.getCopyReader()
-  const reader = createTimedReader(copy.readStream.getReader())
+  const reader = createTimedReader(source.getCopyReader().readStream.getReader())
   try {
     const [reply] = await Promise.all([readReply(reader, timeoutMs), write()])
     return reply
@@ -19,17 +21,28 @@ export async function writeAndAwaitReply(
     console.error('No reply:', failure)
     throw failure
   } finally {
-    reader.releaseLock()
-    await endCopy(source, copy)
+    await reader.close()
   }
 }
 
 async function readReply(reader: TimedReader, timeoutMs: number): Promise<ReplyResult> {
   const watch = createReplyWatch()
   for (;;) {
-    const { done, value } = await reader.read(timeoutMs)
-    if (done) return { success: false, textResponse: watch.text, devicePlatform: 'unknown' }
-    const decision = value.length > 0 ? watch.add(value) : undefined
-    if (decision) return { ...decision, textResponse: watch.text }
+    const chunk = await reader.read(timeoutMs)
+    if (!chunk) return { success: false, textResponse: watch.text, devicePlatform: 'unknown' }
+    const decision = chunk.length > 0 ? watch.add(chunk) : undefined
+    if (!decision) continue
+    if (decision.devicePlatform === 'orvex') await readLineEnd(reader, watch)
+    return { ...decision, textResponse: watch.text }
+  }
+}
+
+/** What is missing of the status line would otherwise begin the reply to the next command. */
+async function readLineEnd(reader: TimedReader, watch: ReplyWatch): Promise<void> {
+  const end = Date.now() + lineEndLimitMs
+  for (let left = lineEndLimitMs; left > 0 && !watch.text.endsWith('\n'); left = end - Date.now()) {
+    const chunk = await reader.read(left).catch(() => undefined)
+    if (!chunk) return
+    watch.add(chunk)
   }
 }

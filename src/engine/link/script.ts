@@ -3,6 +3,6 @@ export function listScriptLines(script: string): string[] {
   return script
     .replace(/\/\*[\s\S]*?\*\//g, '')
     .split(/\r?\n/)
-    .map(line => line.replace(/\/\/.*$/, '').trim())
+    .map(line => line.replace(/\/\/[^]*$/, '').trim())
     .filter(line => line !== '')
 }

@@ -50,9 +50,12 @@ async function openPair(script: PeerScript) {
 }
 
 function createSocketChannel(socket: Socket): Channel {
+  let isCancelled = false
   const readable = new ReadableStream<Uint8Array>({
     start(queue) {
-      socket.on('data', chunk => queue.enqueue(chunk as Uint8Array))
+      socket.on('data', chunk => {
+        if (!isCancelled) queue.enqueue(chunk as Uint8Array)
+      })
       socket.on('close', () => {
         try {
           queue.close()
@@ -62,6 +65,7 @@ function createSocketChannel(socket: Socket): Channel {
       })
       socket.on('error', () => undefined)
     },
+    cancel: () => void (isCancelled = true),
   })
   const writable = new WritableStream<Uint8Array>({
     write: chunk =>

@@ -1,26 +1,42 @@
 import { withTimeout } from '@/base/timing'
+import type { CopyReader } from './connection'
 
 /** Reads with time limits from one stream without losing a chunk to a read that was given up. */
 export interface TimedReader {
-  /** The next chunk, or the failure of `withTimeout`; the next call takes over the read that is still waiting. */
-  read(timeoutMs: number): Promise<ReadableStreamReadResult<Uint8Array>>
-  cancel(reason?: unknown): Promise<void>
-  releaseLock(): void
+  /** The next chunk, nothing at the end of the stream, or the failure of `withTimeout`. */
+  read(timeoutMs: number): Promise<Uint8Array | undefined>
+  /** Ends the stream and lets go of it. */
+  close(): Promise<void>
 }
 
 export function createTimedReader(reader: ReadableStreamDefaultReader<Uint8Array>): TimedReader {
+  // A read that ran out of time still waits and will take the next chunk, perhaps while nobody reads: it is kept until
+  // its chunk has been handed over.
   let pending: Promise<ReadableStreamReadResult<Uint8Array>> | undefined
 
   return {
     async read(timeoutMs) {
-      const current = (pending ??= reader.read())
-      const forget = () => {
-        if (pending === current) pending = undefined
-      }
-      current.then(forget, forget)
-      return withTimeout(timeoutMs, current)
+      pending ??= reader.read()
+      const { value } = await withTimeout(timeoutMs, pending)
+      pending = undefined
+      return value
     },
-    cancel: reason => reader.cancel(reason),
-    releaseLock: () => reader.releaseLock(),
+    async close() {
+      await reader.cancel().catch(() => undefined)
+      reader.releaseLock()
+    },
+  }
+}
+
+/** Lets pass what still comes until nothing has come for `quietMs`, but no longer than `limitMs` in all. */
+export async function skipUntilQuiet({ readStream }: CopyReader, quietMs: number, limitMs: number): Promise<void> {
+  const reader = createTimedReader(readStream.getReader())
+  const end = Date.now() + limitMs
+  try {
+    while (Date.now() < end && (await reader.read(quietMs)));
+  } catch {
+    // quiet
+  } finally {
+    await reader.close()
   }
 }

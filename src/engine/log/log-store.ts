@@ -1,6 +1,6 @@
 import { UAParser } from 'ua-parser-js'
+import { maskSecrets } from '@/engine/masking'
 import { commit, openDatabase, settle, walk } from './database'
-import { maskSecrets } from './mask-secrets'
 
 export type LogEntry = Record<string, unknown>
 

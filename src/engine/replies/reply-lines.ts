@@ -116,6 +116,11 @@ export function findStatus(line: Uint8Array): StatusWord | undefined {
   return statusWords.find(({ bytes }) => startsWith(line, bytes))?.word
 }
 
+/** Whether a reply failed by its own status line: then nothing more of it will come. */
+export function isRefusal(failure: unknown): boolean {
+  return failure instanceof Error && statusWords.some(({ word }) => word === failure.message)
+}
+
 export function settleReply(output: ReplyOutput, status: StatusWord) {
   if (status === 'OK') output.end()
   else output.fail(new Error(status))

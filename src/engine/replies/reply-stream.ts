@@ -14,7 +14,7 @@ export interface ReplyOutput {
 export interface ReplyStreamOptions {
   /** What it throws fails the reply and also the write that brought the chunk. */
   receive: (chunk: Uint8Array, output: ReplyOutput) => void
-  /** Longest silence of the instrument in ms, looked at once in each such period; none when absent. */
+  /** Longest silence of the instrument in ms; none when absent. */
   timeout?: number
   /** Tolerates a little more silence and tells the times in the error. */
   hasPatientTimeout?: boolean
@@ -28,26 +28,36 @@ export interface ReplyStreamOptions {
  */
 export function createReplyStream(options: ReplyStreamOptions): ResponseParser {
   const { receive, timeout, hasPatientTimeout, isContinuous } = options
+  const patienceMs = hasPatientTimeout ? 100 : 0
   let controller!: ReadableStreamDefaultController<unknown>
   let isFinished = false
   let postponedFailure: { error: unknown } | undefined
   let resumeWriter: (() => void) | undefined
-  let lastChunkAt = performance.now()
-  const timer = timeout === undefined ? undefined : setInterval(() => checkSilence(timeout), timeout)
+  let lastChunkAt = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
 
+  function startTimer() {
+    lastChunkAt = performance.now()
+    if (timeout !== undefined) timer = setTimeout(checkSilence, timeout + patienceMs, timeout)
+  }
+
+  // Chunks only note their time: the timer, when it is over, goes on for what is left since the last of them.
   function checkSilence(timeoutMs: number) {
-    // A reader that is slower than the instrument is not the instrument's silence.
-    if (resumeWriter) return
     const elapsed = performance.now() - lastChunkAt
-    if (elapsed <= timeoutMs + (hasPatientTimeout ? 100 : 0)) return
+    const left = timeoutMs + patienceMs - elapsed
+    if (left > 0) {
+      timer = setTimeout(checkSilence, Math.ceil(left), timeoutMs)
+      return
+    }
     const times = `. It was set to ${timeoutMs}ms (actual was ${Math.round(elapsed)}ms).`
     output.fail(new Error(`TIMEOUT${hasPatientTimeout ? times : ''}`))
   }
 
   function finish() {
     isFinished = true
-    clearInterval(timer)
+    // A writer that goes on starts the timer again.
     resumeWriter?.()
+    clearTimeout(timer)
   }
 
   const output: ReplyOutput = {
@@ -97,10 +107,12 @@ export function createReplyStream(options: ReplyStreamOptions): ResponseParser {
         throw error
       }
       if (isFinished || (controller.desiredSize ?? 0) > -maxWaitingValues) return
+      // A reader that is slower than the instrument is not the instrument's silence.
+      clearTimeout(timer)
       return new Promise<void>(resolve => {
         resumeWriter = () => {
           resumeWriter = undefined
-          lastChunkAt = performance.now()
+          startTimer()
           resolve()
         }
       })
@@ -114,5 +126,6 @@ export function createReplyStream(options: ReplyStreamOptions): ResponseParser {
     },
   })
 
+  startTimer()
   return { readable, writable }
 }

@@ -317,7 +317,7 @@ describe('first-generation replies', () => {
 
 describe('silence and broken links', () => {
   it.each([
-    ['numberOK', /^TIMEOUT\. It was set to 1000ms \(actual was 1500ms\)\.$/],
+    ['numberOK', /^TIMEOUT\. It was set to 1000ms \(actual was 1100ms\)\.$/],
     ['streamFilesOK', /^TIMEOUT$/],
     ['voidACK', /^TIMEOUT$/],
   ] as const)('%s gives up after its time-out without data', async (kind, message) => {
@@ -329,9 +329,9 @@ describe('silence and broken links', () => {
       await vi.advanceTimersByTimeAsync(900)
       await writer.write(new Uint8Array(0))
     }
-    await vi.advanceTimersByTimeAsync(2500)
-    expect(await outcome).toMatch(message)
+    await vi.advanceTimersByTimeAsync(1100)
     expect(vi.getTimerCount()).toBe(0)
+    expect(await outcome).toMatch(message)
   })
 
   it('does not take a slow reader for a silent instrument', async () => {

@@ -70,6 +70,15 @@ test.each<[string, Chunk[], string[]]>([
     ['I ABC', 'I DE'],
   ],
   [
+    'a password in pieces',
+    [
+      ['in', '$PQVL,GETETH,IP="1.2.3.4",PASSWORD="se'],
+      ['in', 'cr'],
+      ['in', 'et"*5A\r\n'],
+    ],
+    ['I $PQVL,GETETH,IP="1.2.3.4",PASSWORD=*********5A'],
+  ],
+  [
     'both directions',
     [
       ['in', 'ABC'],

@@ -1,6 +1,7 @@
 import { markRaw, ref, watch, type Ref } from 'vue'
 import { isPrintable } from '@/base/bytes'
 import type { Device } from '@/engine/link/device'
+import { maskPasswords } from '@/engine/masking'
 
 export interface CommandLogEntry {
   /** META: a note of the log itself; INPUT: from the instrument; OUTPUT: to it. */
@@ -16,7 +17,7 @@ export interface CommandLineSource {
   isConnected(): boolean
 }
 
-/** Everything that passes over the command channel, across all links of a run. Passwords are masked by the device. */
+/** Everything that passes over the command channel, across all links of a run, but for named passwords. */
 export interface CommandLineLog {
   /** Not observable, for it grows by every line: watch `historySize`. */
   readonly history: CommandLogEntry[]
@@ -38,7 +39,8 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
   const historySize = ref(0)
   const isPaused = ref(false)
   let lastType: CommandLogEntry['type'] = 'META'
-  let isLineOpen = false
+  /** The last line as it came, while its end is missing: a password may go on in the next chunk. */
+  let openText: string | undefined
   /** A CR at the end of a chunk belongs to the line end if the next one begins with LF. */
   let heldBack = ''
   let isInBinary = false
@@ -54,20 +56,22 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
     if (!text) return
     const time = new Date()
     const lines = text.split(/\r?\n/)
-    const openLine = isLineOpen ? history.at(-1) : undefined
-    if (openLine) {
-      openLine.value += lines.shift()
+    const openLine = history.at(-1)
+    if (openText !== undefined && openLine) {
+      openText += lines.shift()
+      openLine.value = maskPasswords(openText)
       openLine.time = time
     }
-    isLineOpen = !text.endsWith('\n')
-    for (const value of lines) if (value) history.push({ type, value, time })
+    for (const line of lines) if (line) history.push({ type, value: maskPasswords(line), time })
+    if (text.endsWith('\n')) openText = undefined
+    else openText = lines.at(-1) ?? openText
     historySize.value = history.length
   }
 
   const note = (text: string) => append('META', `${text}\r\n`)
 
   function endLine(): void {
-    isLineOpen = false
+    openText = undefined
     heldBack = ''
   }
 

@@ -123,14 +123,14 @@ export async function readStartupText(device: Device): Promise<Uint8Array> {
   const chunks: Uint8Array[] = []
   try {
     for (let left = startupTextMs; left > 0; left = end - Date.now()) {
-      const { done, value } = await reader.read(left)
-      if (done) break
-      chunks.push(value)
+      const chunk = await reader.read(left)
+      if (!chunk) break
+      chunks.push(chunk)
     }
   } catch {
     // Silence ends the text.
   }
-  await reader.cancel('done with reader').catch(() => undefined)
+  await reader.close()
   return concatBytes(chunks)
 }
 
