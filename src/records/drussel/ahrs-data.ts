@@ -1,4 +1,5 @@
-import { all, basic, f32, f64, flag, group, label, matrix, record, u8, word, type Field, type View } from '@/records/kit'
+import { all, basic, f32, f64, flag, group, label, record, u8, word, type Field, type View } from '@/records/kit'
+import { axisMatrix } from '@/records/shared/axis-matrix'
 import { DrusselCommonData, axes, emptyGroup, inVariablePart, serialNumber } from './common-data'
 
 type Quality = Field<number, View>
@@ -24,21 +25,15 @@ const ahrsFields = (fomAhrs: Quality, fomFc1: Quality) => ({
       quaternionX: f32(16, basic('X quaternion')),
       quaternionY: f32(20, basic('Y quaternion')),
       quaternionZ: f32(24, basic('Z quaternion')),
-      rotationMatrix: matrix(
-        'f32',
-        3,
-        3,
-        all(
-          [
-            'AHRS Rotation Matrix [3x3]',
-            'The rotation matrix Rbn is defined as the rotation from body to NED. This can also be described by three principal rotations about the z, y and x axes in this specific order. In terms of the Euler angles φ, θ and ψ, this rotation is equivalent to',
-            'Rbn = Rz,ψ Ry,θ Rx,φ',
-            'The rotation Rnb from NED to body can be found by transposing the matrix',
-            'Rnb = (Rbn)T',
-          ],
-          { storage: () => ({ dimensions: ['time', 'output', 'input'] }) },
-        ),
-        { offset: 28 },
+      rotationMatrix: axisMatrix(
+        28,
+        all([
+          'AHRS Rotation Matrix [3x3]',
+          'The rotation matrix Rbn is defined as the rotation from body to NED. This can also be described by three principal rotations about the z, y and x axes in this specific order. In terms of the Euler angles φ, θ and ψ, this rotation is equivalent to',
+          'Rbn = Rz,ψ Ry,θ Rx,φ',
+          'The rotation Rnb from NED to body can be found by transposing the matrix',
+          'Rnb = (Rbn)T',
+        ]),
       ),
     }),
   ),

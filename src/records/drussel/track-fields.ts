@@ -1,16 +1,9 @@
-import { all, basic, cached, f32, flag, flags, type Describe, type Field, type View } from '@/records/kit'
+import { all, basic, cached, f32, flag, flags } from '@/records/kit'
+import { inRow, uncertainty } from '@/records/shared/track'
 import { emptyGroup, serialNumber, waterFields } from './common-data'
 
 const beams = ['Beam1', 'Beam2', 'Beam3'] as const
 const axes = ['X', 'Y', 'Z'] as const
-
-/** Three floats in a row, one for each beam or axis; `lines` describes one of them by its number or letter. */
-function three<N extends string, S extends string>(name: N, places: readonly S[], offset: number, unit: string, describe: Describe, lines: (place: string) => string | string[]) {
-  const fields = places.map((place, i) => [name + place, f32(offset + 4 * i, describe(lines(place.replace('Beam', '')), { unit }))])
-  return Object.fromEntries(fields) as Record<`${N}${S}`, Field<number, View>>
-}
-
-const uncertainty = 'Estimated velocity uncertainty reported as one standard deviation (Figure of merit - FOM)'
 
 /**
  * Speed over ground or through water. An estimate that failed has a fixed value (velocity -32.768, distance 0, figure
@@ -41,12 +34,12 @@ export const trackFields = (beamTime: string) => ({
   serialNumber,
   error: emptyGroup,
   ...waterFields(basic, basic),
-  ...three('velocity', beams, 36, 'm/s', basic, n => [`Velocity beam ${n}`, 'invalid estimates set to -32.768']),
-  ...three('distance', beams, 48, 'm', basic, n => [`Vertical distance to bottom along beam ${n}`, 'invalid estimates set to 0.0']),
-  ...three('fom', beams, 60, 'm/s', all, n => [`${uncertainty} for beam ${n}${n === '1' ? '.' : ''}`, 'invalid estimates set to 10.0']),
-  ...three('dt', beams, 72, 's', all, () => beamTime),
-  ...three('timeVel', beams, 84, 's', all, n => `Processed pulse length for velocity estimate for beam ${n}.`),
-  ...three('velocity', axes, 96, 'm/s', basic, axis => [`Velocity ${axis}`, 'Invalid estimates set to -32.768']),
-  ...three('fom', axes, 108, 'm/s', all, axis => [`${uncertainty} in ${axis} dimension.`, 'Invalid estimates set to 10.0']),
+  ...inRow('velocity', beams, 36, n => basic([`Velocity beam ${n}`, 'invalid estimates set to -32.768'], { unit: 'm/s' })),
+  ...inRow('distance', beams, 48, n => basic([`Vertical distance to bottom along beam ${n}`, 'invalid estimates set to 0.0'], { unit: 'm' })),
+  ...inRow('fom', beams, 60, n => all([`${uncertainty} for beam ${n}${n === '1' ? '.' : ''}`, 'invalid estimates set to 10.0'], { unit: 'm/s' })),
+  ...inRow('dt', beams, 72, () => all(beamTime, { unit: 's' })),
+  ...inRow('timeVel', beams, 84, n => all(`Processed pulse length for velocity estimate for beam ${n}.`, { unit: 's' })),
+  ...inRow('velocity', axes, 96, axis => basic([`Velocity ${axis}`, 'Invalid estimates set to -32.768'], { unit: 'm/s' })),
+  ...inRow('fom', axes, 108, axis => all([`${uncertainty} in ${axis} dimension.`, 'Invalid estimates set to 10.0'], { unit: 'm/s' })),
   dtXYZ: f32(120, all("Time from trigger to the center of Beam 1's bottom echo.", { unit: 's' })),
 })

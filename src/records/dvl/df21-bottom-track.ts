@@ -1,16 +1,10 @@
-import { OrvexDataRecord, all, cached, f32, flag, hidden, record, u16, u8, word, type Field, type View } from '@/records/kit'
+import { OrvexDataRecord, all, cached, flag, hidden, record, u16, u8, word } from '@/records/kit'
+import { inRow, uncertainty } from '@/records/shared/track'
 import { capacityAndWakeUp, error, serialNumberAndClock, statusOffset, surroundings } from './common-head'
 
 const beams = ['Beam1', 'Beam2', 'Beam3', 'Beam4'] as const
 const axes = ['X', 'Y', 'Z1', 'Z2'] as const
 
-/** Four floats in a row, one for each beam or axis; `lines` describes one of them by its number or name. */
-function four<N extends string, S extends string>(name: N, places: readonly S[], offset: number, unit: string, lines: (place: string) => string[]) {
-  const fields = places.map((place, i) => [name + place, f32(offset + 4 * i, all(lines(place.replace('Beam', '')), { unit }))])
-  return Object.fromEntries(fields) as Record<`${N}${S}`, Field<number, View>>
-}
-
-const uncertainty = 'Estimated velocity uncertainty reported as one standard deviation (Figure of merit - FOM)'
 const duration = 'Duration of velocity estimate for each beam.'
 const cellSizeHint = 'To calculate cell size, multiply by half the speed of sound (e.g. 750 m/s). Velocity estimates are always referenced to the middle of this cell.'
 const timing = 'See Timing Information section for more details'
@@ -53,17 +47,19 @@ export class DF21BottomTrack extends record(
       }),
     ),
     ...surroundings(all),
-    ...four('velocity', beams, 36, 'm/s', n => [`Velocity beam ${n}`, 'invalid estimates set to -32.768']),
-    ...four('distance', beams, 52, 'm', n => [`Distance beam ${n}`, 'For DF21: Vertical Distance', 'For DF22: Distance along beam to start of water track cell', 'invalid estimates set to 0.0']),
-    ...four('fom', beams, 68, 'm/s', n => [`${uncertainty} for beam ${n}.`, 'invalid estimates set to 10.0']),
-    ...four('dt1', beams, 84, 's', n => [`DT1 beam ${n}`]),
-    ...four('dt2', beams, 100, 's', n => [`DT2 beam ${n}`]),
-    ...four('timeVel', beams, 116, 's', n => [`Time Velocity Estimate beam ${n}`, duration, 'For DF22 only:', cellSizeHint]),
-    ...four('velocity', axes, 132, 'm/s', axis => [`Velocity ${axis}`, 'Invalid estimates set to -32.768']),
-    ...four('fom', axes, 148, 'm/s', axis => [`${uncertainty} in ${axis} dimension.`, 'Invalid estimates set to 10.0']),
-    ...four('dt1', axes, 164, 's', axis => [`DT1 ${axis}`, timing]),
-    ...four('dt2', axes, 180, 's', axis => [`DT2 ${axis}`, timing]),
-    ...four('timeVel', axes, 196, 's', axis => [`Time Velocity Estimate beam ${axis}`, duration]),
+    ...inRow('velocity', beams, 36, n => all([`Velocity beam ${n}`, 'invalid estimates set to -32.768'], { unit: 'm/s' })),
+    ...inRow('distance', beams, 52, n =>
+      all([`Distance beam ${n}`, 'For DF21: Vertical Distance', 'For DF22: Distance along beam to start of water track cell', 'invalid estimates set to 0.0'], { unit: 'm' }),
+    ),
+    ...inRow('fom', beams, 68, n => all([`${uncertainty} for beam ${n}.`, 'invalid estimates set to 10.0'], { unit: 'm/s' })),
+    ...inRow('dt1', beams, 84, n => all([`DT1 beam ${n}`], { unit: 's' })),
+    ...inRow('dt2', beams, 100, n => all([`DT2 beam ${n}`], { unit: 's' })),
+    ...inRow('timeVel', beams, 116, n => all([`Time Velocity Estimate beam ${n}`, duration, 'For DF22 only:', cellSizeHint], { unit: 's' })),
+    ...inRow('velocity', axes, 132, axis => all([`Velocity ${axis}`, 'Invalid estimates set to -32.768'], { unit: 'm/s' })),
+    ...inRow('fom', axes, 148, axis => all([`${uncertainty} in ${axis} dimension.`, 'Invalid estimates set to 10.0'], { unit: 'm/s' })),
+    ...inRow('dt1', axes, 164, axis => all([`DT1 ${axis}`, timing], { unit: 's' })),
+    ...inRow('dt2', axes, 180, axis => all([`DT2 ${axis}`, timing], { unit: 's' })),
+    ...inRow('timeVel', axes, 196, axis => all([`Time Velocity Estimate beam ${axis}`, duration], { unit: 's' })),
   },
   { className: 'DF21BottomTrack', idLabels: { 27: 'Bottom Track', 29: 'Water Track' } },
 ) {}

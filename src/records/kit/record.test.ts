@@ -145,6 +145,11 @@ describe('a class made from a table', () => {
     expect(exportedValue(short, 'missing.member')).toBeUndefined()
   })
 
+  test('knows a block as absent even where its place is lost', () => {
+    const empty = new Narrow(frame(7, []))
+    expect([empty.speeds, empty._speedsLength]).toEqual([[], 0])
+  })
+
   test('keeps cached values for each record', () => {
     const [one, other] = [new Narrow(bytes), new Narrow(frame(7, [8, 0]))]
     expect(one.configuration).toBe(one.configuration)

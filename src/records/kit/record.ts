@@ -144,10 +144,9 @@ const absent = -1
 function blockReader(blocks: LocatedBlock[], index: number): Read {
   const { read, empty, lenient } = blocks[index]
   return record => {
-    const layout = layoutUpTo(record, blocks, index)
-    const start = layout[2 * index]
-    const length = layout[2 * index + 1]
+    const length = lengthOf(record, blocks, index)
     if (length === absent) return empty ? empty() : {}
+    const start = layoutUpTo(record, blocks, index)[2 * index]
     if (!lenient && start + length > record._dataView.byteLength) {
       throw new RangeError('Offset is outside the bounds of the data')
     }
@@ -157,7 +156,17 @@ function blockReader(blocks: LocatedBlock[], index: number): Read {
 
 function lengthReader(blocks: LocatedBlock[], index: number): Read {
   const { lengthUnit } = blocks[index]
-  return record => Math.max(layoutUpTo(record, blocks, index)[2 * index + 1], 0) / lengthUnit
+  return record => Math.max(lengthOf(record, blocks, index), 0) / lengthUnit
+}
+
+/** Behind a damaged block no other can be found, but one that the record does not carry is still known to be absent. */
+function lengthOf(record: DataRecord, blocks: LocatedBlock[], index: number): number {
+  try {
+    return layoutUpTo(record, blocks, index)[2 * index + 1]
+  } catch (error) {
+    if (blocks[index].blockLength(record, 0) === false) return absent
+    throw error
+  }
 }
 
 /** Start and length of the blocks up to `index`, in turn. Later ones may be out of reach in a damaged record. */

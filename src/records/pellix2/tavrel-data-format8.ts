@@ -1,5 +1,6 @@
 import { OrvexDataRecord, all, basic, bits, block, cached, code, f32, flag, flags, group, hidden, i16, matrix, record, startOfBlock, u16, u32, value, word, type View } from '@/records/kit'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
+import { axisMatrix } from '@/records/shared/axis-matrix'
 import { measurementErrorBits, plainNotFinished, retrievalErrorBits, tagErrorBits } from '@/records/shared/error-bits'
 
 interface Measurement {
@@ -175,14 +176,7 @@ export class TavrelDataFormat8 extends record(
     ),
     dcmData: block(
       when('directionCosineMatrixIncluded', 36),
-      matrix(
-        'f32',
-        3,
-        3,
-        all('This object exists if the Direction Cosine Matrix data included bit of the config byte is set. dcm00, dcm01, dcm02, dcm10...dcm22,', {
-          storage: () => ({ dimensions: ['time', 'output', 'input'] }),
-        }),
-      ),
+      axisMatrix(0, all('This object exists if the Direction Cosine Matrix data included bit of the config byte is set. dcm00, dcm01, dcm02, dcm10...dcm22,')),
     ),
     quaternionsData: block(
       when('quaternionsIncluded', 16),

@@ -1,4 +1,5 @@
-import { f32, group, matrix, type Describe } from '@/records/kit'
+import { f32, group, type Describe } from '@/records/kit'
+import { axisMatrix } from './axis-matrix'
 
 /** Length of the attitude block in bytes. */
 export const ahrsLength = 64
@@ -6,14 +7,7 @@ export const ahrsLength = 64
 /** Rotation matrix, quaternion and turning rates, as the attitude block holds them. */
 export const ahrs = (describe: Describe) =>
   group({
-    rotationMatrix: matrix(
-      'f32',
-      3,
-      3,
-      describe('AHRS Rotation Matrix [3x3]', {
-        storage: () => ({ dimensions: ['time', 'output', 'input'], attributes: { beamLabels: undefined } }),
-      }),
-    ),
+    rotationMatrix: axisMatrix(0, describe('AHRS Rotation Matrix [3x3]')),
     quaternionW: f32(36, describe('W quaternion')),
     quaternionX: f32(40, describe('X quaternion')),
     quaternionY: f32(44, describe('Y quaternion')),
