@@ -10,7 +10,13 @@ export default defineConfig({
     projects: [
       {
         plugins: [vue()],
-        resolve: { alias },
+        // Node would take the toolkit's build for servers, which has no dialogs and no notifications.
+        resolve: {
+          alias: [
+            { find: /^quasar$/, replacement: 'quasar/dist/quasar.client.js' },
+            { find: '@', replacement: alias['@'] },
+          ],
+        },
         define,
         test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'], environment: 'node' },
       },

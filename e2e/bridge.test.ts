@@ -327,6 +327,23 @@ it('answers on the other bridge objects', async () => {
   await expect.poll(readOpened, { timeout: 5000 }).toContain('https://example.com/a?b=$(id)\n')
 })
 
+it('lets no writer of a closed port write into its next opening', async () => {
+  const outcome = await page.evaluate(async path => {
+    const port = await window.helpers.choosePort(path)
+    await port.open({ baudRate: 115200 })
+    const writer = port.writable!.getWriter()
+    await port.close()
+    await port.open({ baudRate: 115200 })
+    const outcome = await writer.write(new Uint8Array(1)).then(
+      () => 'written',
+      () => 'refused',
+    )
+    await port.close()
+    return outcome
+  }, pair.port)
+  expect(outcome).toBe('refused')
+})
+
 it('tells the page when the adapter is pulled', async () => {
   await page.evaluate(async path => {
     const port = await window.helpers.choosePort(path)

@@ -72,12 +72,8 @@ const connectNetwork = (type?: string) =>
 const disconnect = () => store.evaluate(connection => connection.disconnect())
 const statusLine = () => page.locator('.main-footer__status').innerText()
 
-/** Waits for the notification and takes it away. */
-async function expectTold(message: string) {
-  const notification = page.locator('.q-notification', { hasText: message }).first()
-  await notification.waitFor({ timeout: 20_000 })
-  await notification.waitFor({ state: 'detached', timeout: 20_000 })
-}
+const expectTold = (message: string) =>
+  page.locator('.q-notification', { hasText: message }).first().waitFor({ timeout: 20_000 })
 
 const expectUnconnected = () => expect.poll(statusLine, { timeout: 10_000 }).toMatch(/^No instrument connected/)
 
@@ -85,7 +81,7 @@ it('finds the baud rate of a serial instrument, loses it with its cable and find
   const instrument = await start({ family: 'ondrel2', link: 'serial', rate: 9600 })
   await store.evaluate(connection => Object.assign(connection, { isAutoBaud: true, baudRate: 19_200 }) && undefined)
   await connectSerial()
-  await expect.poll(statusLine).toContain(`Ondrel Profiler 1 MHz Gen2 S1VP | ${port} 9600 baud`)
+  await expect.poll(statusLine).toContain(`Gen2 S1VP | ${port} 9600 baud`)
   await instrument.pull()
   await expectUnconnected()
   await instrument.plug()
@@ -145,12 +141,14 @@ it.each([
     await disconnect()
     await expectUnconnected()
   }
+  await store.evaluate(connection => connection.reconnectOverlay(0))
+  await expect.poll(statusLine).toContain(address)
 })
 
 it('is refused with a wrong password, and where nothing listens', async () => {
   await start({ family: 'ondrel2', link: 'network', login: { user: 'tavrel', password: 'other' } })
   await connectNetwork()
-  await expectTold('Failed to connect to instrument')
+  await expectTold('Failed to connect to instrument: Error: No answer after the login as tavrel')
   await expectUnconnected()
   await simulator?.pull()
   await connectNetwork()

@@ -55,9 +55,10 @@ export async function startApplication({ profile, env }: ApplicationOptions = {}
 /** Starts only the host process, for tests of its own start and end. */
 export function startHost(env: Record<string, string>) {
   const main = fileURLToPath(new URL('../dist/host/main.js', import.meta.url))
-  const process_ = spawn(process.execPath, [main], {
+  const host = spawn(process.execPath, [main], {
     env: { ...process.env, ...env },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    // Over the last one the host notices when the test dies.
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
   let output = ''
   const listeners = new Set<() => void>()
@@ -65,11 +66,11 @@ export function startHost(env: Record<string, string>) {
     output += chunk
     listeners.forEach(listener => listener())
   }
-  process_.stdout.on('data', add)
-  process_.stderr.on('data', add)
+  host.stdout?.on('data', add)
+  host.stderr?.on('data', add)
 
   return {
-    process: process_,
+    process: host,
     getOutput: () => output,
     /** Completes when the host has written the text; fails with what it wrote when it ends first. */
     waitFor: (text: string) =>
@@ -77,7 +78,9 @@ export function startHost(env: Record<string, string>) {
         const look = () => output.includes(text) && resolve()
         listeners.add(look)
         look()
-        process_.once('close', code => reject(new Error(`The host ended with code ${code}:\n${output}`)))
+        host.once('close', (code, signal) => {
+          reject(new Error(`The host ended with ${signal ?? `code ${code}`}:\n${output}`))
+        })
       }),
   }
 }

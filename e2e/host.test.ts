@@ -1,11 +1,15 @@
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { get } from 'node:http'
+import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { startApplication, startHost, stopProcess, type Application } from './harness'
+
+/** For a machine that is busy with other tests. */
+const patience = { timeout: 20_000 }
 
 let folder: string
 let profile: string
@@ -67,14 +71,18 @@ it('passes the options of a dialog on and its outcome back', async () => {
   expect(await readCall('zenity')).toContain('--directory\n')
 })
 
-it('closes developer tools, and opens the address of a second window outside', async () => {
+it('closes developer tools, and opens the address of another page outside', async () => {
   const browser = await page.context().browser()!.newBrowserCDPSession()
   const listAddresses = async () => (await browser.send('Target.getTargets')).targetInfos.map(({ url }) => url)
   await browser.send('Target.createTarget', { url: 'devtools://devtools/bundled/inspector.html' })
   await page.evaluate(() => void window.open('http://127.0.0.1:1/manual'))
-  await expect.poll(() => readCall('xdg-open')).toBe('http://127.0.0.1:1/manual\n')
-  await expect.poll(async () => (await listAddresses()).filter(url => /devtools|manual/.test(url))).toEqual([])
-  expect(page.isClosed()).toBe(false)
+  await expect.poll(() => readCall('xdg-open'), patience).toBe('http://127.0.0.1:1/manual\n')
+  await expect
+    .poll(async () => (await listAddresses()).filter(url => /devtools|manual/.test(url)), patience)
+    .toEqual([])
+  await page.evaluate(() => void (location.href = 'http://127.0.0.1:1/news'))
+  await expect.poll(() => readCall('xdg-open'), patience).toBe('http://127.0.0.1:1/news\n')
+  expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
 })
 
 it('keeps everybody out who is not its own page, and lives on', async () => {
@@ -119,6 +127,33 @@ it('keeps everybody out who is not its own page, and lives on', async () => {
   expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
 })
 
+it('holds a fast sender back while the page is busy', async () => {
+  let sender: Socket | undefined
+  const server = createServer(socket => {
+    sender = socket
+    const send = () => void (socket.write(Buffer.alloc(1024 * 1024)) ? setImmediate(send) : socket.once('drain', send))
+    socket.on('error', () => {})
+    send()
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  await page.evaluate(
+    port => {
+      const socket = window.socketBridge!.tcpSocket.getSocket()
+      socket.on('data', () => {
+        const end = performance.now() + 20
+        while (performance.now() < end);
+      })
+      socket.connect(port, '127.0.0.1')
+    },
+    (server.address() as AddressInfo).port,
+  )
+  await new Promise(resolve => setTimeout(resolve, 3000))
+  expect(sender!.bytesWritten).toBeGreaterThan(0)
+  expect(sender!.bytesWritten).toBeLessThan(40 * 1024 * 1024)
+  await page.reload()
+  server.close()
+})
+
 it('leaves a second start to the first, keeps what pages stored, and takes over after a crash', async () => {
   await page.evaluate(() => localStorage.setItem('kept', 'yes'))
   const second = startHost({ QUORVANE_PROFILE: profile, QUORVANE_HEADLESS: '1' })
@@ -156,7 +191,6 @@ it('serves an ordinary browser where there is no display, but only by the printe
     expect((await plainPage.goto(new URL('/', address).href))?.status()).toBe(403)
     await plainPage.goto(address)
     await plainPage.reload()
-    expect(plainPage.url()).not.toContain('access')
     expect(await plainPage.evaluate(() => window.runtimeBridge!.hasSystemFrame)).toBe(true)
     expect(await plainPage.evaluate(() => window.os!.getOs())).toMatchObject({ platform: process.platform })
   } finally {

@@ -3,15 +3,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { useConnectionStore } from '../src/instruments/stores/connection-store'
+import type { useInstrumentStore } from '../src/instruments/stores/instrument-store'
+import { error } from '../simulator/peer/replies'
+import { startSimulator } from '../simulator/simulator'
 import { startApplication, type Application } from './harness'
 
 let profile: string
+let port: string
 let application: Application
 let page: Page
 
 beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'shell-'))
-  application = await startApplication({ profile })
+  port = join(profile, 'port')
+  application = await startApplication({ profile, env: { QUORVANE_SERIAL_PORTS: port } })
   page = application.page
 })
 
@@ -24,6 +30,24 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const link = (name: string) => page.getByRole('link', { name, exact: true })
 const statusLine = () => page.locator('.main-footer__status').innerText()
 const open = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
+
+const tooltip = (text: string) => page.getByRole('tooltip', { name: text, exact: true })
+const disabledEntries = () =>
+  page.locator('.tv-rail .q-item.disabled').evaluateAll(items => items.map(item => item.textContent))
+
+interface Stores {
+  connection: ReturnType<typeof useConnectionStore>
+  instrument: ReturnType<typeof useInstrumentStore>
+}
+
+/** The framework leaves the running application, and with it the stores, at its element. */
+const findStores = () =>
+  page.evaluateHandle(() => {
+    const root = document.querySelector('#app') as unknown as {
+      __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, unknown> } } } }
+    }
+    return Object.fromEntries(root.__vue_app__.config.globalProperties.$pinia._s) as unknown as Stores
+  })
 
 /** Type, code and message of all stored log records, from the database itself. */
 function readLog(): Promise<string[]> {
@@ -63,7 +87,7 @@ it('starts with the start page, without asking anything of the network', async (
     await link(name).click()
     await expect.poll(() => page.locator('.tv-rail .q-item--active').count()).toBe(1)
     await page.locator('.tv-rail .q-item--active').hover()
-    await page.getByRole('tooltip', { name: entry }).waitFor()
+    await tooltip(entry).waitFor()
     if (name !== 'Connect') await link('Go to start page').click()
   }
   expect(await statusLine()).toBe(`No instrument connected | SW ${version.replace(/.* /, '')}(e) |`)
@@ -127,7 +151,64 @@ it('guards pages that need an instrument, and knows which addresses lead nowhere
   }
 })
 
+it('offers with a virtual instrument what works with it', async () => {
+  await open('/virtual')
+  await page.getByText('2 MHz 500 m Gen2').click()
+  await button('Disconnect').first().waitFor()
+  await expect.poll(disabledEntries).toEqual(['Test instrument'])
+  expect(await statusLine()).toMatch(/^Ondrel .* Gen2 .* \| Virtual \| SW/)
+  await link('Download data').click()
+  await page.getByText('This feature is not available with a virtual instrument.').waitFor()
+  await button('Disconnect').click()
+  await expect.poll(() => page.url()).toMatch(/#\/virtual$/)
+  await expect.poll(statusLine).toMatch(/^No instrument connected/)
+})
+
+it('keeps pages apart while an instrument streams, and leads the user out', async () => {
+  const simulator = await startSimulator({ family: 'ondrel2', link: 'serial', path: port })
+  const stores = await findStores()
+  await open('/connection')
+  await stores.evaluate(async ({ connection }, path) => {
+    await connection.getPortList()
+    connection.serialPortInfo = { ...connection.portList.find(({ id }) => id === path) }
+    await connection.connect('serial', undefined, (rate, status) => `${status} ${rate}`)
+  }, port)
+  await page.locator('.q-notification', { hasText: 'Instrument connected' }).waitFor()
+  await page.locator('.connected-device').waitFor()
+  const badge = page.locator('.main-footer .q-badge')
+  expect(await badge.count()).toBe(0)
+  const stream = () =>
+    stores.evaluate(async ({ instrument }) => {
+      await instrument.startTestDataStream()
+      instrument.isStreamingTestData = true
+    })
+
+  await stream()
+  await link('Maintenance').click()
+  await button('Stop streaming').click()
+  await page.getByText('This page is not available while').waitFor({ state: 'detached' })
+  expect(simulator.instrument.state).toBe('command')
+  expect(await badge.count()).toBe(0)
+
+  await stream()
+  simulator.order({ refusal: error() })
+  await button('Stop streaming').click()
+  await page.locator('.q-notification', { hasText: 'Could not stop data stream. ' }).waitFor()
+  expect(await page.getByText('This page is not available while').count()).toBe(0)
+  expect(await badge.innerText()).toBe('1')
+  await button('View application logs').click()
+  await expect.poll(() => badge.count()).toBe(0)
+
+  // The start page offers nothing that goes with an open link.
+  await link('Go to start page').click()
+  await expect.poll(() => page.url()).toMatch(/#\/connection$/)
+  await button('Disconnect').first().click()
+  await expect.poll(statusLine, { timeout: 10_000 }).toMatch(/^No instrument connected/)
+  await simulator.stop()
+})
+
 it('keeps theme and language from one start to the next', async () => {
+  await open('/')
   const choose = async (choice: object) => {
     await page.evaluate(changed => {
       const stored = JSON.parse(localStorage.getItem('quorvaneAppStore') ?? '{}')

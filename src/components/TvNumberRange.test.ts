@@ -1,14 +1,11 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createAppI18n } from '@/i18n/create-i18n'
 import { stepForSpan } from './number-step'
 import { quasarOptions } from './quasar'
 import TvNumberRange from './TvNumberRange.vue'
-
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
 
 test.each([
   [100, 10, 0],

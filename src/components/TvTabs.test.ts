@@ -5,9 +5,6 @@ import { expect, test, vi } from 'vitest'
 import { quasarOptions } from './quasar'
 import TvTabs from './TvTabs.vue'
 
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
-
 const tabList = ['clock', 'firmware', 'reset'].map(id => ({ id, label: id }))
 const slots = { clock: 'the clock', firmware: 'the firmware', loading: 'looking for data' }
 

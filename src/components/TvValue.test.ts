@@ -1,12 +1,9 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { quasarOptions } from './quasar'
 import TvValue from './TvValue.vue'
-
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
 
 function cellsOf(props: InstanceType<typeof TvValue>['$props']) {
   return mount(TvValue, { props, global: { plugins: [[Quasar, quasarOptions]] } }).findAll('.tv-value__cell')

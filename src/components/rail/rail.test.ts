@@ -7,9 +7,6 @@ import { quasarOptions } from '../quasar'
 import type { RailProps } from './menu-item'
 import TvRailNavigationTree from './TvRailNavigationTree.vue'
 
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
-
 const page = { render: () => null }
 
 async function mountRail(props: RailProps) {

@@ -30,7 +30,7 @@ export const connectedDeviceMessages = {
   },
   'connectedDevice.connectionStats.bytesMainConnection': {
     en: 'Main reader',
-    de: 'Hauptleser',
+    de: 'Hauptkanal',
     fr: 'Lecteur principal',
     es: 'Lector principal',
     pt: 'Leitor principal',
@@ -39,7 +39,7 @@ export const connectedDeviceMessages = {
   },
   'connectedDevice.connectionStats.bytesDataConnection': {
     en: 'Data reader',
-    de: 'Datenleser',
+    de: 'Datenkanal',
     fr: 'Lecteur de données',
     es: 'Lector de datos',
     pt: 'Leitor de dados',
@@ -48,7 +48,7 @@ export const connectedDeviceMessages = {
   },
   'connectedDevice.connectionStats.bytesSecConnection': {
     en: 'SEC reader',
-    de: 'SEC-Leser',
+    de: 'SEC-Kanal',
     fr: 'Lecteur SEC',
     es: 'Lector SEC',
     pt: 'Leitor SEC',
@@ -149,7 +149,7 @@ export const connectedDeviceMessages = {
   'connectedDevice.orvexNodes.bootloader': {
     en: 'Bootloader',
     de: 'Bootloader',
-    fr: 'Chargeur d’amorçage',
+    fr: 'Bootloader',
     es: 'Cargador de arranque',
     pt: 'Bootloader',
     ja: 'ブートローダー',

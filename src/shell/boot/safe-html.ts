@@ -1,0 +1,27 @@
+import type { Directive } from 'vue'
+import type { BootContext } from './boot-context'
+
+// Not yet among the types of the language.
+type SafeElement = HTMLElement & { setHTML?(html: string, options: { sanitizer: object }): void }
+
+// Scripts, frames and event handlers never pass; these would reach outside the element.
+const sanitizer = { removeElements: ['style', 'link', 'base', 'meta', 'form'] }
+
+function show(element: SafeElement, { value }: { value: string | undefined }): void {
+  const html = value ?? ''
+  if (element.setHTML) element.setHTML(html, { sanitizer })
+  // An older browser shows the words alone.
+  else element.textContent = new DOMParser().parseFromString(html, 'text/html').body.textContent
+}
+
+/** `v-safe-html="text"`: shows HTML without anything that could act. */
+const safeHtml: Directive<HTMLElement, string | undefined> = {
+  mounted: show,
+  updated(element, binding) {
+    if (binding.value !== binding.oldValue) show(element, binding)
+  },
+}
+
+export function installSafeHtml({ app }: BootContext): void {
+  app.directive('safe-html', safeHtml)
+}

@@ -1,0 +1,30 @@
+import { Dialog } from 'quasar'
+import { settings } from '@/base/settings'
+import { useAppStore } from '@/instruments/stores/app-store'
+import { checkSoftwareUpdate } from '@/instruments/update/update-check'
+import { openUpdateDialog, setUpdateDialog } from '@/instruments/update/update-dialog'
+import { features } from '../features'
+import type { BootContext } from './boot-context'
+
+/** Shows what is new until the user has closed it once for the running version. */
+export async function checkVersion({ router }: BootContext): Promise<void> {
+  const { ReleaseLogDialog } = features
+  if (!ReleaseLogDialog || useAppStore().seenLatestReleaseLog()) return
+  // The first navigation closes every dialog, and closing this one counts as having read it.
+  await router.isReady()
+  Dialog.create({ component: ReleaseLogDialog, componentProps: { newVersion: true } })
+}
+
+/** Offers a newer version. Nothing waits for the answer: a ship has no network, and the attempt takes its time. */
+export function checkUpdate({ router }: BootContext): void {
+  setUpdateDialog(features.UpdateDialog)
+  if (!settings.updateListUrl) return
+  void offerUpdate().catch(failure => console.error('The update could not be offered:', failure))
+
+  async function offerUpdate() {
+    const { isLatest, message, url, info, version } = await checkSoftwareUpdate(useAppStore().swVersion)
+    if (isLatest !== false) return
+    await router.isReady()
+    openUpdateDialog({ isFirmware: false, isLatest, message, url, info, version: `Version: ${version}` })
+  }
+}

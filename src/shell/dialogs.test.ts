@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { createPinia } from 'pinia'
+import { QDialog, Quasar } from 'quasar'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { createApp, defineComponent, h, ref } from 'vue'
+import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
+import { quasarOptions } from '@/components/quasar'
+import { sleep } from '@/base/timing'
+import { checkVersion } from './boot/version-dialogs'
+import { confirmDialog } from './confirm-dialog'
+import { features } from './features'
+
+const history = createMemoryHistory()
+history.replace('/start')
+const router = createRouter({
+  history,
+  routes: [{ path: '/start', component: async () => (await sleep(50), { render: () => h('main') }) }],
+})
+const app = createApp(RouterView).use(createPinia()).use(Quasar, quasarOptions).use(router)
+
+beforeAll(() => void app.mount(document.body.appendChild(document.createElement('div'))))
+afterEach(() => void delete features.ReleaseLogDialog)
+
+const findButton = (label: string) =>
+  vi.waitUntil(() => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label))
+
+it('keeps the release log open through the first navigation', async () => {
+  const acknowledge = vi.fn()
+  features.ReleaseLogDialog = defineComponent({
+    props: { newVersion: Boolean },
+    setup(props) {
+      const dialog = ref<QDialog>()
+      return () =>
+        h(QDialog, { ref: dialog, modelValue: true, onHide: acknowledge }, () => [`What is new: ${props.newVersion}`])
+    },
+  })
+  await checkVersion({ app, router })
+  await sleep(100)
+  expect(document.body.textContent).toContain('What is new: true')
+  expect(acknowledge).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['Erase', 'Keep', 'Erase', true],
+  ['Format', 'Leave', 'Leave', false],
+])('asks "%s" or "%s"', async (okLabel, cancelLabel, pressed, expected) => {
+  const answer = confirmDialog('Recorder', 'All data is lost.', okLabel, cancelLabel)
+  const button = await findButton(pressed)
+  button?.click()
+  expect(await answer).toBe(expected)
+})

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { findGuard, type GuardName, type PageId } from './page-rules'
+
+it.each<[PageId, GuardName[], GuardName | undefined]>([
+  ['planning', ['VirtualInstrument'], undefined],
+  ['downloadData', ['VirtualInstrument'], 'VirtualInstrument'],
+  ['diagnostics', ['StopDataStream', 'UnConnected'], 'UnConnected'],
+  ['diagnostics', ['StopDataStream', 'StopCalibration'], 'StopCalibration'],
+  ['downloadData', ['StopDataStream', 'StopCalibration'], 'StopDataStream'],
+  ['testInstrument', ['StopDataStream'], undefined],
+  ['diagnostics', ['StopDiagnostics'], undefined],
+  ['calibration', ['StopCalibration'], undefined],
+])('guards %s while %s with %s', (pageId, holding, expected) => {
+  const holds = { UnConnected: false, VirtualInstrument: false, StopDataStream: false, StopDiagnostics: false }
+  const all = { ...holds, StopCalibration: false, ...Object.fromEntries(holding.map(name => [name, true])) }
+  expect(findGuard(pageId, all)).toBe(expected)
+})
+
+it('refuses an unknown page', () => {
+  expect(() => findGuard('toString' as PageId, {} as never)).toThrow('toString')
+})

@@ -1,0 +1,24 @@
+/** Why a page can't be used now; each reason has a card of the same name. */
+export type GuardName = 'UnConnected' | 'VirtualInstrument' | 'StopDataStream' | 'StopDiagnostics' | 'StopCalibration'
+
+/** Tried in their order: the first one that holds is shown. */
+const pageGuards = {
+  calibration: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
+  ctd: ['StopDataStream', 'StopDiagnostics', 'StopCalibration'],
+  dataConversion: ['StopDataStream'],
+  downloadData: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
+  testInstrument: ['UnConnected', 'VirtualInstrument', 'StopDiagnostics', 'StopCalibration'],
+  maintenance: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
+  planning: ['UnConnected', 'StopDataStream'],
+  diagnostics: ['UnConnected', 'VirtualInstrument', 'StopCalibration', 'StopDataStream'],
+} satisfies Record<string, GuardName[]>
+
+export type PageId = keyof typeof pageGuards
+
+export const isPageId = (id: unknown): id is PageId => typeof id === 'string' && Object.hasOwn(pageGuards, id)
+
+export function findGuard(pageId: PageId, holds: Record<GuardName, boolean>): GuardName | undefined {
+  if (!isPageId(pageId)) throw new Error(`No page has the id "${pageId}"`)
+  const guards: readonly GuardName[] = pageGuards[pageId]
+  return guards.find(name => holds[name])
+}

@@ -1,0 +1,36 @@
+import { createPinia } from 'pinia'
+import { createPersistedState } from 'pinia-plugin-persistedstate'
+import { Quasar } from 'quasar'
+import { createApp } from 'vue'
+import { createRouter, createWebHashHistory } from 'vue-router'
+import { quasarOptions } from '@/components/quasar'
+import '@/components/theme'
+import App from './App.vue'
+import { startAppLogger } from './boot/app-logger'
+import type { BootStep } from './boot/boot-context'
+import { installI18n } from './boot/i18n'
+import { installSafeHtml } from './boot/safe-html'
+import { checkUpdate, checkVersion } from './boot/version-dialogs'
+import { features, type Features } from './features'
+import { appRoutes } from './routes'
+
+const bootSteps: BootStep[] = [startAppLogger, installI18n, installSafeHtml, checkVersion, checkUpdate]
+
+/** All stores; one that asks for it is kept in the browser's local storage. */
+export const storeContainer = createPinia().use(createPersistedState())
+
+export async function startApplication(provided: Features): Promise<void> {
+  Object.assign(features, provided)
+  // Addresses stay relative to the one page, so that it can be reloaded on every route.
+  const router = createRouter({ history: createWebHashHistory(), routes: appRoutes })
+  const app = createApp(App).use(storeContainer).use(Quasar, quasarOptions).use(router)
+  for (const step of bootSteps) {
+    try {
+      await step({ app, router })
+    } catch (failure) {
+      // Without a page the window would have no button to close it.
+      console.error('A step of the start failed:', failure)
+    }
+  }
+  app.mount('#app')
+}
