@@ -34,10 +34,11 @@ async function build() {
     const { build: buildPages } = await import('vite')
     await buildPages({ root, logLevel: 'warn', build: { outDir: join(next, 'pages'), emptyOutDir: true } })
     await buildHost(join(next, 'host'))
-    // Both are replaced at the very end: a failed build leaves the last good one.
+    // Both are replaced at the very end: a failed build leaves the last good one, and a start meanwhile finds either.
     for (const part of ['pages', 'host']) {
-      await rm(join(root, 'dist', part), { recursive: true, force: true })
-      await rename(join(next, part), join(root, 'dist', part))
+      const place = join(root, 'dist', part)
+      await rename(place, join(next, `old-${part}`)).catch(() => {})
+      await rename(join(next, part), place)
     }
   } finally {
     await rm(next, { recursive: true, force: true })

@@ -17,7 +17,7 @@ await server.listen()
 const { port } = server.httpServer.address()
 
 const host = spawn(process.execPath, [join(root, 'dist/host/main.js')], {
-  stdio: ['ignore', 'inherit', 'inherit'],
+  stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, QUORVANE_PAGES: `http://127.0.0.1:${port}` },
 })
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))

@@ -15,7 +15,7 @@ const { buildIfNeeded } = await import('./build.mjs')
 await buildIfNeeded().catch(error => stop(`The build failed: ${error.message}`))
 
 const main = new URL('../dist/host/main.js', import.meta.url)
-const host = spawn(process.execPath, [fileURLToPath(main)], { stdio: ['ignore', 'inherit', 'inherit'] })
+const host = spawn(process.execPath, [fileURLToPath(main)], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
 // The host ends in its own order, after it has freed ports and files.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))
 host.on('exit', code => process.exit(code ?? 1))

@@ -16,6 +16,7 @@ const checks = {
   types: () => runTool('vue-tsc', '--noEmit'),
   lint: () => runTool('eslint', '.'),
   format: () => runTool('prettier', '--check', '--log-level', 'warn', '.'),
+  build: () => run(process.execPath, ['scripts/build.mjs']),
   tests: () => runTool('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${resultFile}`),
 }
 const failedChecks = []

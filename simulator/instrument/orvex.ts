@@ -10,6 +10,9 @@ import { createRecorder } from './recorder'
 import { Refusal } from './refusal'
 import { changeGroups, findGroup, readGroups, splitOnce, storeSettings, type Group } from './settings'
 
+/** Limits of a text: the characters that it may consist of. */
+const anyText = "(['a';'z'];['A';'Z'];['0';'9'];' ';'.';'_';'-';'/')"
+
 const extensions: Record<string, string> = { ondrel2: 'odl', pellix2: 'plx2' }
 
 /** Commands that an instrument takes while it asks whether the measurement shall be ended. */
@@ -345,7 +348,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
       return answerFields(
         [...group].map(([field, { value, limits }]) => [
           field,
-          limits ?? (value.startsWith('"') ? '()' : '([-1000000;1000000])'),
+          limits ?? (value.startsWith('"') ? anyText : '([-1000000;1000000])'),
         ]),
       )
     if (use === 'get')

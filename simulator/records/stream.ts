@@ -22,7 +22,9 @@ export function streamRecords(options: StreamOptions, send: (records: Buffer[]) 
   const counters = sources.map(() => 0)
   let isStopped = false
   const run = async () => {
-    await new Promise(resolve => (timer = setTimeout(resolve, delayMs + startMs)))
+    // A longer wait than a timer can take would be none.
+    const waitMs = Math.min(delayMs + startMs, 2 ** 31 - 1)
+    await new Promise(resolve => (timer = setTimeout(resolve, waitMs)))
     let elapsedMs = 1
     let last = performance.now()
     while (!isStopped) {

@@ -120,6 +120,11 @@ it.each([
   expect(Planned.checkLimit(false, value)).toBe(false)
 })
 
+it('judges flags by the 0 and 1 that instruments report for them', () => {
+  expect(Planned.checkLimit({ ranges: [], values: [0, 1] }, true)).toBe(true)
+  expect(Planned.checkLimit({ ranges: [], values: [0] }, true)).toBe(false)
+})
+
 it.each([
   ['Ondrel Current Meter 2 MHz', true, false, false],
   ['Ondrel Profiler Z-Cell 400 kHz', false, false, true],

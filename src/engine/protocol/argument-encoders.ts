@@ -44,10 +44,15 @@ export function encodeTextArgument({
 function toTextValue(apiType: ParameterType, value: unknown, subject: string): unknown {
   // An object would always count as true, {enable: false} too.
   if (apiType === 'boolean') return typeof value === 'object' ? value : Number(Boolean(value))
-  if (apiType !== 'Date' || !(value instanceof Date)) return value
-  if (Number.isNaN(value.getTime())) throw new TypeError(`${subject} is not a valid date`)
-  return formatUtcDate(value, 'instrument')
+  if (apiType !== 'Date') return value
+  // Out of a saved file a date comes as the text that JSON made of it, which no instrument reads.
+  const date = typeof value === 'string' && jsonDate.test(value) ? new Date(value) : value
+  if (!(date instanceof Date)) return value
+  if (Number.isNaN(date.getTime())) throw new TypeError(`${subject} is not a valid date`)
+  return formatUtcDate(date, 'instrument')
 }
+
+const jsonDate = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/
 
 /** Largest value of each binary field, and its width in bytes. */
 const tesselFields: Record<TesselFieldType, { max: number; width: number }> = {

@@ -11,10 +11,10 @@ export function checkLimit(limit: ParameterLimit | false, value: unknown): boole
     if (ranges.length === 0) return values.includes(value)
     return value !== '' && consistsOf(value, ranges, values.filter(isText))
   }
-  // Truth values lie in numeric ranges as 1 and 0.
+  // Instruments report the limits of flags as 0 and 1.
   const number = typeof value === 'boolean' ? Number(value) : value
   if (typeof number !== 'number' || Number.isNaN(number)) return false
-  return ranges.some(range => isWithin(number, range)) || values.some(allowed => allowed === value)
+  return ranges.some(range => isWithin(number, range)) || values.includes(number)
 }
 
 /** Refuses an argument outside the dictionary's limit, in the words that the callers show. */

@@ -71,6 +71,8 @@ const samplingRate = real('Sampling rate', 'Hz')
 const blankingDistance = real('Distance to the first sample', 'm')
 const powerLevel = real('Power level', 'dB')
 const dataFormat = whole('Data format')
+// What VTX holds is not known.
+const burstHardware = { EN: 'Enabled', VTX: 'VTX' }
 const telemetry = {
   EN: 'Switches the telemetry on',
   FO: 'Writes the telemetry to a file',
@@ -383,6 +385,9 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
     },
   }),
 
+  // For the rest no state of development is stated. Modes, access and places are those of the like commands of the other
+  // families; without a like command, access stays open and the place is a choice of ours.
+
   startInstrument: group('Starts measuring at once.', {
     docName: 'Start instrument',
     sectionType: 'ACTION',
@@ -436,7 +441,7 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
     docName: 'External sensor A',
     sectionType: 'CONFIGURATION',
     sortIndex: 100,
-    parameters: { EN: 'Switches the sensor on', ID: whole('Device number'), TYPE: 'Kind of sensor', SR: samplingRate },
+    parameters: { EN: 'Switches the sensor on', ID: 'Identifier', TYPE: 'Kind of sensor', SR: samplingRate },
   }),
   syncSettings: group('Common timing with other instruments.', {
     docName: 'Synchronisation',
@@ -528,7 +533,7 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
     sortIndex: 350,
     parameters: { FC: whole('File counter') },
   }),
-  probeCheckSettings: group('Check of the probe and of what is in front of it.', {
+  probeCheckSettings: group('What is received along each beam over its range, to check the probe.', {
     docName: 'Probe check',
     sectionType: 'CONFIGURATION',
     sortIndex: 180,
@@ -541,19 +546,17 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
       NPINGS: whole('Pings averaged'),
     },
   }),
-  readBurstHardware: group('Reads the transmitter’s settings.', {
+  readBurstHardware: group('Reads the settings of the burst hardware.', {
     docName: 'Read burst hardware',
     sectionType: 'INFO',
-    access: 'Admin',
     sortIndex: 380,
-    parameters: { EN: 'Switched on', VTX: 'Transmit voltage' },
+    parameters: burstHardware,
   }),
-  writeBurstHardware: group('Writes the transmitter’s settings.', {
+  writeBurstHardware: group('Writes the settings of the burst hardware.', {
     docName: 'Write burst hardware',
     sectionType: 'CONFIGURATION',
-    access: 'Admin',
     sortIndex: 380,
-    parameters: { EN: 'Switches it on', VTX: 'Transmit voltage' },
+    parameters: burstHardware,
   }),
   measurementMode: group('Goes on with the measurement that was interrupted.', {
     docName: 'Enter measurement mode',
@@ -670,20 +673,18 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
   deleteAlert: group('Deletes the alerts.', {
     docName: 'Delete alerts',
     sectionType: 'ACTION',
-    access: 'Admin',
     sortIndex: 1330,
   }),
   listLog: group('Lists a log of the instrument.', {
     docName: 'List log',
     sectionType: 'INFO',
     access: 'Admin',
-    sortIndex: 1300,
-    parameters: { NAME: 'The log in permanent memory or the one since the last start' },
+    sortIndex: 1330,
+    parameters: { NAME: 'The system log in non-volatile memory or in RAM' },
   }),
   listAlert: group('Lists the alerts.', {
     docName: 'List alerts',
     sectionType: 'INFO',
-    access: 'Admin',
     sortIndex: 1330,
   }),
   ethernetSettings: group('Network address of the instrument.', {
@@ -713,7 +714,6 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
   writeModbus: group('Writes a register of a Modbus device.', {
     docName: 'Write Modbus register',
     sectionType: 'ACTION',
-    access: 'Admin',
     sortIndex: 1400,
     parameters: {
       PWROUT: 'Voltage supplied to the device',
@@ -725,7 +725,6 @@ export const pellix2Notes: Readonly<Record<string, EntryNotes>> = {
   listModbus: group('Reads registers of a Modbus device.', {
     docName: 'List Modbus registers',
     sectionType: 'INFO',
-    access: 'Admin',
     sortIndex: 1400,
     parameters: {
       PWROUT: 'Voltage supplied to the device',

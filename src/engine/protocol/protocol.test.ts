@@ -44,6 +44,7 @@ describe('commands on the wire', () => {
       ondrel2.addToLog({ name: 'DEPLOYMENT', message: 'Start = now, ø' }),
     ],
     ['DEPLOY,TIME="2024-03-09 12:00:01"', ondrel2.deploy(noon)],
+    ['DEPLOY,TIME="2024-03-09 12:00:01"', ondrel2.deploy(JSON.parse(JSON.stringify(noon)))],
     ['START', dvl.start({ ignored: 1 })],
     ['SETX,A=1e-7,B=0', protocolOf([num('a'), num('b')]).setX({ a: 1e-7, b: -0 })],
     ['SETX,B=1', protocolOf([num('a', { values: [1] }), num('b')]).setX({ a: undefined, b: 1 })],

@@ -154,7 +154,9 @@ export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
   }
   const onRejection = ({ reason }: PromiseRejectionEvent) => {
     const message: unknown = reason ?? 'Error in promise'
-    recordFailure(message, { type: 'ERROR', code: LogMap.GENERIC_UNHANDLED_ERROR, message })
+    // An error object loses its text where the log is written out as JSON; the stack begins with it.
+    const stack = reason instanceof Error ? reason.stack : undefined
+    recordFailure(message, { type: 'ERROR', code: LogMap.GENERIC_UNHANDLED_ERROR, message, stack })
   }
   const onCommandError = (error: CommandError) => {
     const { apiName, commandName, parser, arguments: values, commandString } = error.command

@@ -100,8 +100,8 @@ test('uncaught errors, rejections and failed commands are recorded by themselves
   fail(1)
   fail(1)
   fail(2)
-  const reason = { status: 1, retry: () => undefined }
-  window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
+  for (const reason of [{ status: 1, retry: () => undefined }, new Error('nobody waits')])
+    window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
   const request = {
     apiName: 'getClock',
     commandName: 'GETCLOCK',
@@ -110,10 +110,12 @@ test('uncaught errors, rejections and failed commands are recorded by themselves
   }
   const command = { ...request, arguments: reactive({ list: [1] }) } as unknown as CommandRequest
   await device.emit('COMMANDERROR', new CommandError('refused', command))
-  await vi.waitFor(async () => expect(await logger.getSize!()).toBe(4))
+  await vi.waitFor(async () => expect(await logger.getSize!()).toBe(5))
   const records = await logger.getAllLogs!()
   expect(records.filter(({ code }) => code === LogMap.GENERIC_ERROR).map(({ lineno }) => lineno)).toEqual([1, 2])
-  expect(records.find(({ code }) => code === LogMap.GENERIC_UNHANDLED_ERROR)).toMatchObject({ message: { status: 1 } })
+  const rejections = records.filter(({ code }) => code === LogMap.GENERIC_UNHANDLED_ERROR)
+  expect(rejections[0]).toMatchObject({ message: { status: 1 } })
+  expect(JSON.stringify(rejections[1])).toContain('nobody waits')
   expect(records.find(({ type }) => type === 'COMMANDERROR')).toMatchObject({
     code: 1051,
     message: 'refused',
@@ -123,7 +125,7 @@ test('uncaught errors, rejections and failed commands are recorded by themselves
     arguments: { list: [1] },
     commandString: 'GETCLOCK',
   })
-  expect(telemetry.trackException).toHaveBeenCalledTimes(4)
+  expect(telemetry.trackException).toHaveBeenCalledTimes(5)
 })
 
 test('without a database the user is still notified', async () => {

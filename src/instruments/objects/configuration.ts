@@ -1,13 +1,41 @@
 import type { InstrumentConfig } from '@/engine/files/instrument-file'
 
-/**
- * Settings that say which instrument it is, or what time it was, when they were saved; `default` would even reset the
- * others. None of them may come back out of a file.
- */
-const neverWrittenBack = ['id', 'default', 'clock', 'clockAsString', 'swParams']
+/** How to measure: all that a file may bring to any instrument of its family. */
+const measurementSettings = [
+  ...['plan', 'alternatingPlan', 'seasonalSampling', 'deploymentConfig', 'instrument', 'trigger', 'trigger1', 'sync'],
+  ...['avg', 'avgZCell', 'burst', 'burstHR', 'lADCP', 'velocity', 'velocityMisc', 'dvl', 'currentProfile'],
+  ...['bottomTrack', 'altimeter', 'echo', 'echoMisc', 'spectrumSettings', 'spectrumSettings1', 'probe'],
+  ...['ahrs', 'sensor', 'fastPressure', 'externalSensor', 'externalSensorA', 'additionalOnlineDataFormats'],
+  ...['waveProcessing', 'waveProcessing1', 'waveTelemetry', 'waveTelemetry1', 'telemetryAvg', 'telemetryBurst'],
+  ...['telemetryAltimeter', 'telemetryBt', 'telemetryVelocity', 'telemetryAhrs'],
+]
 
-export function writtenBack(config: InstrumentConfig): InstrumentConfig {
-  return Object.fromEntries(Object.entries(config).filter(([name]) => !neverWrittenBack.includes(name)))
+/** What the user found out about one unit, or gave to it. */
+const unitSettings = [
+  ...['user', 'userMajorAngle', 'userMajorOffset', 'userMinorAngle', 'userMinorOffset', 'userTwoWayAngle'],
+  ...['gainCalibration', 'inductiveModem'],
+]
+
+/**
+ * What of a file's configuration may be written to an instrument. Never its identity, clock, file counter, factory
+ * calibration, boards and network address: they stand in the file as well, and are right only in the instrument.
+ */
+export function writtenBack(config: InstrumentConfig, isSameUnit: boolean): InstrumentConfig {
+  const names = isSameUnit ? [...measurementSettings, ...unitSettings] : measurementSettings
+  const written: InstrumentConfig = {}
+  for (const [name, group] of Object.entries(config)) {
+    if (names.includes(name) && isPlainRecord(group)) written[name] = restoreGroup(name, group)
+  }
+  return written
+}
+
+function restoreGroup(name: string, group: Record<string, unknown>): unknown {
+  // Bytes come out of JSON as an object of numbered members.
+  if (name === 'deploymentConfig') return Uint8Array.from(Object.values(group) as number[])
+  if (name !== 'instrument') return group
+  // The file's line settings would cut the link that is in use.
+  const { baudRate: _rate, serialProtocol: _protocol, ...rest } = group
+  return rest
 }
 
 /** `getUser` and `setUser` both go by `user`; undefined for a function with another beginning. */

@@ -182,7 +182,9 @@ export abstract class ConnectedInstrument extends InstrumentBase {
       if (!Object.hasOwn(limits, parameter)) {
         return refuse(`Parameter ${parameter} for ${name} is not allowed on this instrument`)
       }
-      if (!InstrumentBase.checkLimit(limits[parameter], value)) {
+      const limit = limits[parameter]
+      // An empty text switches off what it names; limits tell only the characters of a name.
+      if (!(limit && value === '') && !InstrumentBase.checkLimit(limit, value)) {
         return refuse(`Parameter ${parameter} for ${name} is not within limits`)
       }
     }
@@ -204,15 +206,20 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     return true
   }
 
-  /** Takes a saved instrument's settings over into this one. */
+  /** Takes a saved instrument's settings over into this one, as far as `writtenBack` lets them pass. */
   async loadFile(file: PickedFile, { sameID, updateConfig, updatePlan }: LoadFileOptions): Promise<true> {
     if (!(await isPermitted(file, 'read'))) throw new Error('Not permission to read')
     const content = JSON.parse(await (await file.getFile()).text()) as InstrumentFile
-    if (content.family !== this.family) throw new Error('File is not of the same family')
+    // Groups of the same name mean other things in another family.
+    const isSameFamily = content.family === this.family && (!updateConfig || content.type === this.type)
+    if (!isSameFamily) throw new Error('File is not of the same family')
     if (sameID && content.id !== this.id) throw new Error('File is not for this instrument id')
     if (updateConfig && !content.config) throw new Error('File does not contain a config')
     if (updatePlan && !content.plan) throw new Error('File does not contain a plan')
-    if (updateConfig && content.config) await this.configure(writtenBack(content.config), true)
+    if (updateConfig && content.config) {
+      const isSameUnit = this.serialNumber > 0 && content.serialNumber === this.serialNumber
+      await this.configure(writtenBack(content.config, isSameUnit), true)
+    }
     if (updatePlan) throw new Error('Not implemented')
     return true
   }

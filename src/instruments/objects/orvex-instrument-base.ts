@@ -180,7 +180,7 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   async #wakeProcessor(bbpWakeUp: ProtocolFunction) {
     try {
-      await this.executeCommand(bbpWakeUp())
+      await this.executeCommand(bbpWakeUp(), { skipBreak: true })
       await sleep(100)
     } catch (failure) {
       console.log('BbpWakeUp failed, not critical', failure)

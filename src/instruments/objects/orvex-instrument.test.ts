@@ -6,6 +6,8 @@ import { frame } from '@/records/kit/test-frame'
 import { error, ok } from '../../../simulator/peer/replies'
 import { Ondrel2Instrument } from './families/ondrel2'
 import { Pellix2Instrument } from './families/pellix2'
+import { VeyraInstrument } from './families/veyra'
+import { Welm2Instrument } from './families/welm2'
 import { linkTo, type Answers, type TestLink } from './test-peer'
 
 vi.mock('@/base/timing', async importOriginal => {
@@ -26,10 +28,9 @@ const standard = (): Answers => ({
   GETUSER: ok('POFF=9.5,DECL=1.5'),
   GETINST: ok('LED="ON",CMTOUT=30'),
   ...Object.fromEntries(
-    ['MC', 'CO', 'RM', 'START', 'DEPLOY', 'SETUSER', 'SETINST', 'SETCLOCK', 'SETCLOCKSTR', 'STORENVOL'].map(keyword => [
-      keyword,
-      ok(),
-    ]),
+    ['MC', 'CO', 'RM', 'START', 'DEPLOY', 'SETUSER', 'SETIMM', 'SETINST', 'SETCLOCK', 'SETCLOCKSTR', 'STORENVOL'].map(
+      keyword => [keyword, ok()],
+    ),
   ),
 })
 
@@ -132,10 +133,11 @@ describe('wake-up', () => {
   })
 
   test('on a network link wakes the signal processor too, which may refuse', async () => {
-    await connectInCommandMode({ type: 'NETWORK' })
-    instrument.timeLastCommand = 0
-    await instrument.start()
-    expect(link.takeCommands()).toEqual([breakString, breakString, 'START'])
+    await connect({ type: 'NETWORK' })
+    const welm = new Welm2Instrument(link.device, 'Welm1000')
+    await welm.wakeUp()
+    expect(link.takeCommands()).toEqual([breakString, 'BBPWAKEUP', breakString])
+    welm.dispose()
   })
 })
 
@@ -225,6 +227,17 @@ describe('clocks', () => {
   })
 })
 
+test('an instrument that knows no zones gets the time alone', async () => {
+  await connect()
+  const veyra = new VeyraInstrument(link.device, 'Veyra500')
+  veyra.timeLastCommand = Date.now()
+  await veyra.inquireState()
+  link.takeRaw()
+  await veyra.setClockExt(new Date('2026-01-15T10:00:00Z'), true)
+  expect(link.takeCommands()).toEqual(['SETCLOCKSTR,TIME="2026-01-15 10:00:00"'])
+  veyra.dispose()
+})
+
 describe('setMode', () => {
   test.each([
     ['an instrument that measures on is not taken for one in command mode', '1', 'Measurement'],
@@ -252,7 +265,11 @@ describe('setMode', () => {
 })
 
 describe('settings', () => {
-  const limits = { user: { pressureOffset: { ranges: [{ min: 0, max: 11 }] } }, plan: false as const }
+  const limits = {
+    user: { pressureOffset: { ranges: [{ min: 0, max: 11 }] } },
+    inductiveModem: { hostId: { ranges: [{ min: '0', max: '9' }] } },
+    plan: false as const,
+  }
 
   test.each<[string, Record<string, unknown>, string[], string?]>([
     ['a lone field of many keeps its name', { user: { pressureOffset: 9.6 } }, ['SETUSER,POFF=9.6']],
@@ -269,6 +286,7 @@ describe('settings', () => {
       'Parameter pressureOffset for user is not within limits',
     ],
     ['so does a group that the instrument lacks', { plan: {} }, [], 'Command plan is not allowed'],
+    ['an empty text is no character too many', { inductiveModem: { hostId: '' } }, ['SETIMM,HOSTID=""']],
     ['and a parameter that it lacks', { user: { hardIronX: 1 } }, [], 'Parameter hardIronX for user is not allowed'],
   ])('%s', async (_, configuration, expected, refusal) => {
     await connectInCommandMode()
@@ -295,7 +313,7 @@ describe('settings', () => {
     expect(instrument.config.value).toEqual(expected)
   })
 
-  test('out of a file never change who the instrument is, what time it has or what it counted', async () => {
+  test('out of a file bring no identity and no time, and from another unit nothing but how to measure', async () => {
     await connectInCommandMode()
     const config = {
       id: { serialNumber: 7, instrumentName: 'Other' },
@@ -303,6 +321,8 @@ describe('settings', () => {
       clockAsString: { time: '2020-01-01 00:00:00' },
       swParams: { fileCounter: 1 },
       user: { pressureOffset: 9 },
+      compassCalibration: { dX: 1 },
+      instrument: { baudRate: 9600, serialProtocol: '232', led: 'ON' },
       default: { allConfiguration: true },
     }
     const open = (content: object): PickedFile => ({
@@ -310,14 +330,18 @@ describe('settings', () => {
       getFile: async () => new Blob([JSON.stringify(content)]),
       createWritable: () => Promise.reject(new Error('read only')),
     })
-    const content = { family: 'ORVEX', id: 'Other', config, plan: {} }
+    const content = { family: 'ORVEX', type: 'ondrel2', id: 'Other', serialNumber: 7, config, plan: {} }
+    instrument.serialNumber = 100123
     const load = (file: object, options = {}) => instrument.loadFile(open(file), options)
     await expect(load({ ...content, family: 'TESSEL' })).rejects.toThrow('File is not of the same family')
     await expect(load(content, { sameID: true })).rejects.toThrow('File is not for this instrument id')
-    await expect(load({ family: 'ORVEX' }, { updateConfig: true })).rejects.toThrow('File does not contain a config')
+    await expect(load({ ...content, type: 'welm2' }, { updateConfig: true })).rejects.toThrow(/same family/)
+    await expect(load({ ...content, config: undefined }, { updateConfig: true })).rejects.toThrow(/contain a config/)
     expect(link.takeCommands()).toEqual([])
+    await load({ ...content, serialNumber: 100123 }, { updateConfig: true })
+    expect(link.takeCommands()).toEqual(['SETUSER,POFF=9', 'SETINST,LED="ON"'])
     await expect(load(content, { updateConfig: true, updatePlan: true })).rejects.toThrow('Not implemented')
-    expect(link.takeCommands()).toEqual(['SETUSER,POFF=9'])
+    expect(link.takeCommands()).toEqual(['SETINST,LED="ON"'])
   })
 })
 

@@ -131,15 +131,17 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     return true
   }
 
-  /** Also tells the instrument the zone of its clock. */
+  /** Also tells the instrument the zone of its clock, if it can have one. */
   async setClockExt(date: Date, utc: boolean, offset?: string, timeZone?: string): Promise<true> {
     const setClockAsString = this.#find('setClockAsString')
     if (!setClockAsString) throw new Error('setClockAsString not available on current instrument')
-    const request = setClockAsString({
-      time: utc ? formatUtcDateTime(date) : formatLocalDateTime(date),
+    const time = utc ? formatUtcDateTime(date) : formatLocalDateTime(date)
+    const zone = {
       offset: offset ?? (utc ? '+00:00' : formatUtcOffset(date)),
       timeZone: timeZone ?? (utc ? 'UTC' : Intl.DateTimeFormat().resolvedOptions().timeZone),
-    })
+    }
+    // Some families know no zones, and take the time alone.
+    const request = setClockAsString(setClockAsString.parameterCount === 1 ? time : { time, ...zone })
     await this.executeCommand(request)
     return true
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ack, nack } from '../../../simulator/peer/replies'
+import { writtenBack } from './configuration'
 import { PellixInstrument } from './families/tessel'
 import { linkTo, type TestLink } from './test-peer'
 
@@ -55,6 +56,12 @@ test('sets the clock in binary digits and starts now or at the configured time',
   await instrument.deploy(new Date(Date.now() - 1000))
   await instrument.deploy(new Date(Date.now() + 10_000))
   expect(link.takeRaw()).toEqual(['SR', 'SD'])
+})
+
+test('takes a deployment out of a file as the bytes that it was', () => {
+  const config = { clock: new Date(0), deploymentConfig: Uint8Array.of(7, 0, 255) }
+  const { deploymentConfig } = config
+  expect(writtenBack(JSON.parse(JSON.stringify(config)), false)).toEqual({ deploymentConfig })
 })
 
 test('enters command mode with a second try, and names what it can’t do', async () => {

@@ -1,7 +1,8 @@
 import { computed, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { sleep } from '@/base/timing'
-import { LogMap, logger } from '@/instruments/logging/logger'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 
@@ -27,8 +28,14 @@ const afterCommandMs = 500
 const afterBreakMs = 1000
 const noCommandMode = 'Failed to change to command mode'
 
+interface OpenDialog {
+  /** Holds nothing any more when the dialog has gone. */
+  dialogRef: { readonly value: unknown }
+  onDialogOK(): void
+}
+
 /** The ways out of a mode that the dialogs offer. Each closes its dialog when it succeeds, and tells the user if not. */
-export function useModeSteps(close: () => void) {
+export function useModeSteps({ dialogRef, onDialogOK }: OpenDialog) {
   const connectionStore = useConnectionStore()
   const instrumentStore = useInstrumentStore()
   const router = useRouter()
@@ -39,11 +46,10 @@ export function useModeSteps(close: () => void) {
     flag.value = true
     try {
       await work()
-      close()
+      // An earlier step, or the end of the link, may have closed it.
+      if (dialogRef.value) onDialogOK()
     } catch (failure) {
-      const error = failure instanceof Error ? failure : new Error(String(failure))
-      const notifyOptions = { message: failureText }
-      void logger.genericError(error, { code: LogMap.COMMAND_ERROR, notifyUser: true, notifyOptions })
+      reportFailure(failure, LogMap.COMMAND_ERROR, failureText)
     } finally {
       flag.value = false
     }

@@ -7,9 +7,6 @@ import { createApp, nextTick } from 'vue'
 import { logger } from '@/instruments/logging/logger'
 import { useAppStore } from './app-store'
 
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
-
 /** A fresh start of the application in a window of this width. */
 function start(innerWidth = 1920) {
   Object.assign(window, { innerWidth })
@@ -70,8 +67,11 @@ test.each([
   [1920, 'closed', 600, false],
   [1920, 'helpGuide', 600, false],
   [1200, 'closed', 400, false],
-] as const)('a window of %i pixels with the drawer %s', (width, status, drawerWidth, isMinimized) => {
+] as const)('a window of %i pixels with the drawer %s', async (width, status, drawerWidth, isMinimized) => {
   const store = start(width)
   if (status === 'closed') store.closeRightDrawer()
-  expect(store).toMatchObject({ rightDrawerWidth: drawerWidth, isRailNavigationMinimized: isMinimized })
+  const layout = { rightDrawerWidth: drawerWidth, isRailNavigationMinimized: isMinimized }
+  expect(store).toMatchObject(layout)
+  await nextTick()
+  expect(start(width)).toMatchObject(layout)
 })

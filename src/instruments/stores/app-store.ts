@@ -56,8 +56,12 @@ export const useAppStore = defineStore(
     function fitLayout(): void {
       const { innerWidth } = window
       rightDrawerWidth.value = innerWidth >= 1440 ? 600 : innerWidth > 1200 ? 500 : 400
+      fitRail()
+    }
+
+    function fitRail(): void {
       const drawerWidth = rightDrawerOpen.value ? rightDrawerWidth.value : 0
-      isRailNavigationMinimized.value = innerWidth - drawerWidth - fullRailWidth < pageWidthLimit
+      isRailNavigationMinimized.value = window.innerWidth - drawerWidth - fullRailWidth < pageWidthLimit
     }
 
     function toggleDrawer(status: RightDrawerStatus, name: string, functionName: string): void {
@@ -129,6 +133,8 @@ export const useAppStore = defineStore(
         if (rightDrawerStatus.value === 'commandLineTool') rightDrawerStatus.value = 'closed'
         // Stored as text.
         privacyState.value.date = new Date(privacyState.value.date)
+        // It was fitted beside the drawer of a first start.
+        fitRail()
       },
       async logUnmountApp() {
         await logger.genericLog(

@@ -11,9 +11,6 @@ import { useConnectionStore } from './connection-store'
 import { installTestHost, type TestHost } from './connection/test-host'
 import { useInstrumentStore } from './instrument-store'
 
-// Node.js would take the toolkit's server build.
-vi.mock('quasar', () => vi.importActual('quasar/dist/quasar.client.js'))
-
 const { breakString } = settings
 const describeScan = (rate: number, status: string) => `${status} ${rate}`
 const createInstrument = (family = 'ondrel2', changes: string[] = [], serialNumber?: number) => {
@@ -196,8 +193,10 @@ test('an instrument that can not be served is let go', async () => {
     { instrument: createInstrument('veyra'), message: 'Error: The software currently only supports Gen2 instruments' },
     { conduct: { silent: true }, message: 'Error: Unknown instrument type' },
     { conduct: { refusal: error() }, message: 'Error: Id not specified' },
+    { skipBreak: true, conduct: { silent: true }, message: 'Error: The instrument does not answer' },
   ]
-  for (const { instrument, conduct, message } of cases) {
+  for (const { instrument, conduct, message, skipBreak = false } of cases) {
+    store.skipBreak = skipBreak
     host.instrument = instrument ?? createInstrument()
     host.conduct = () => conduct
     await connectSerial()
@@ -266,7 +265,16 @@ test('a change of the rate is made and saved at the new rate', async () => {
   Object.assign(store, { isChangingBaudRate: true, newBaudRate: 9600 })
   host.conduct = command => (command.startsWith('SETINST') ? { refusal: error() } : undefined)
   await connectSerial()
-  expect(takeTold()).toEqual(['The instrument refused the baud rate 9600'])
+  expect(takeTold()).toEqual(['The instrument refused the baud rate 9600', 'Instrument connected'])
+  expect(store).toMatchObject({ baudRate: 921_600, isChangingBaudRate: false })
+  expectConnected()
+
+  await settle(store.disconnect())
+  takeTold()
+  store.isChangingBaudRate = true
+  host.conduct = () => ({ silent: true })
+  await connectSerial()
+  expect(takeTold()).toEqual(['Unknown instrument type'])
   expect(store.baudRate).toBe(921_600)
   await expectUnconnected()
 })
@@ -340,6 +348,27 @@ test('an instrument that reboots with new firmware is connected again, another o
   host.instrument = createInstrument('ondrel2', [], 77)
   await connectSerial()
   expectConnected()
+})
+
+test('an instrument that comes back at another link-local address is found there', async () => {
+  const identity = { serialNo: '0100123', ipAddress: 0xa9fe2107, dataVersion: 1, instrumentType: 'ondrel2' }
+  const configurator = {
+    startDiscovery: async (found: (answer: object) => void) => found({ ident: 1, instrument: identity }),
+    stopDiscovery: async () => true,
+    dispose: async () => true,
+  }
+  vi.stubGlobal('udpConfiguratorBridge', { init: async () => configurator })
+  await connectNetwork('169.254.10.20')
+  takeTold()
+  useAppStore().isUpdatingFw = true
+  host.refusedHosts.add('169.254.10.20')
+  host.pull()
+  await until(() => store.isReconnecting)
+  await until(() => !store.isReconnecting)
+  expectConnected()
+  expect(store).toMatchObject({ networkHostName: '169.254.33.7', firmwareReconnectFailed: false })
+  expect(takeTold()).toEqual(['Instrument connected'])
+  vi.unstubAllGlobals()
 })
 
 test('a disconnect while the instrument reboots is the end of it', async () => {

@@ -115,7 +115,7 @@ export const useConnectionStore = defineStore(
       const expectedSerialNumber = state.isReconnecting.value ? reconnects.expectedSerialNumber : undefined
       const established = (credentials: Credentials | undefined) => {
         isEstablished = true
-        lastCredentials = credentials
+        if (credentials) lastCredentials = credentials
       }
       const step = { device, state, provideCredentials, expectedSerialNumber, setSerialPortType, established }
       await connectInstrument(step, signal)

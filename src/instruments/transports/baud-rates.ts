@@ -42,7 +42,7 @@ export async function scanBaudRate(
       if (isBusy(failure)) throw failure
       continue
     }
-    const isFound = await hearsInstrument(port, signal)
+    const isFound = !signal.aborted && (await hearsInstrument(port, signal))
     if (isFound) report(baudRate, 'SUCCESS', { current: 0, of: 0 })
     else report(baudRate, 'FAILED', progress)
     await port.close().catch(failure => console.error('Could not close the port after trying a rate:', failure))

@@ -131,19 +131,26 @@ test.each([
   expect(port.readable).toBeNull()
 })
 
-test('a disconnect during an open that succeeds closes the port again', async () => {
-  const port = new FakePort()
-  const open = port.open.bind(port)
-  port.open = async options => {
-    await new Promise(resolve => setTimeout(resolve, 200))
-    await open(options)
-  }
-  const transport = serial()
-  const connecting = settle(transport.connect(port))
-  void transport.disconnect()
-  expect((await connecting).failure?.message).toBe('Failed to open port')
-  expect(port.readable).toBeNull()
-})
+test.each([false, true])(
+  'a disconnect during an open that succeeds closes the port; in a search: %s',
+  async autoBaud => {
+    const port = new FakePort()
+    const open = port.open.bind(port)
+    port.open = async options => {
+      await new Promise(resolve => setTimeout(resolve, 200))
+      await open(options)
+    }
+    const transport = serial()
+    const connecting = transport.connect(port, { autoBaud }).catch((failure: Error) => failure)
+    await vi.advanceTimersByTimeAsync(100)
+    void transport.disconnect()
+    // Too short to look for an instrument.
+    await vi.advanceTimersByTimeAsync(800)
+    expect(port.readable).toBeNull()
+    expect(await connecting).toMatchObject({ message: 'Failed to open port' })
+    expect(port.openings).toHaveLength(1)
+  },
+)
 
 test('a second connect ends the first one before it opens its port', async () => {
   const port = new FakePort()

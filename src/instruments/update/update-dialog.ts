@@ -25,6 +25,8 @@ export function openUpdateDialog(notice: UpdateNotice): void {
     return
   }
   const { isLatest, message, version, info, url } = notice
+  const title = isLatest ? undefined : 'A new version is available'
   const text = isLatest ? message : [version, info, url].filter(Boolean).join('\n')
-  Dialog.create({ message: text, style: 'white-space: pre-line' })
+  // Without a colour the toolkit writes the button in amber on the dark theme.
+  Dialog.create({ title, message: text, color: 'primary', style: 'white-space: pre-line' })
 }

@@ -1,6 +1,7 @@
 import { sleep } from '@/base/timing'
 import type { Device } from '@/engine/link/device'
 import { isBreakSkipped, type ConnectionState } from './connection-state'
+import { reportConnectFailure } from './report-connect-failure'
 
 export const saveInstrumentText = 'SAVE,INST\r\n'
 
@@ -8,12 +9,21 @@ const untilSwitchedMs = 500
 const untilReopenedMs = 2000
 const untilSavedMs = 2000
 
-/** Has the instrument switch to another rate, and ends the link, which has the old one. */
-export async function requestBaudRate(device: Device, state: ConnectionState, baudRate: number, signal: AbortSignal) {
+/**
+ * Has the instrument switch to another rate, and ends the link, which has the old one. False when the instrument refuses
+ * the rate: the user is told, and the link stays.
+ */
+export async function requestBaudRate(
+  device: Device,
+  state: ConnectionState,
+  baudRate: number,
+  signal: AbortSignal,
+): Promise<boolean> {
   device.start()
   // One that has fallen asleep would not hear the command.
-  if (!isBreakSkipped(state)) await device.sendBreak()
+  const isUnheard = !isBreakSkipped(state) && (await device.sendBreak()).devicePlatform === 'unknown'
   signal.throwIfAborted()
+  if (isUnheard) throw new Error('Unknown instrument type')
   // As text: the instruments know more rates than their command dictionary lists.
   const reply = await device.writeTextWaitAck(`SETINST,BR=${baudRate}\r\n`).catch(failure => {
     // The reply may already come at the new rate.
@@ -21,17 +31,22 @@ export async function requestBaudRate(device: Device, state: ConnectionState, ba
     return undefined
   })
   signal.throwIfAborted()
-  if (reply && !reply.success) throw new Error(`The instrument refused the baud rate ${baudRate}`)
+  state.isChangingBaudRate.value = false
+  if (reply && !reply.success) {
+    reportConnectFailure(new Error(`The instrument refused the baud rate ${baudRate}`))
+    device.pause()
+    return false
+  }
 
   // From here on the next connect, too, has to use the new rate.
   state.isBaudRateChanged.value = true
   state.isAutoBaud.value = false
-  state.isChangingBaudRate.value = false
   state.baudRate.value = baudRate
   await sleep(untilSwitchedMs)
   await device.disconnect()
   await sleep(untilReopenedMs)
   signal.throwIfAborted()
+  return true
 }
 
 /** At the new rate. */

@@ -43,8 +43,10 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
   const noteEnding = (message: DeviceEvents['DISCONNECT']) => void endings.push(message)
   device.addEventListener('DISCONNECT', noteEnding)
   let found: LiveInstrument | undefined
+  let login: Credentials | undefined
+  const provideCredentials = async () => (login = await step.provideCredentials())
   try {
-    const { instrument, credentials, mode } = await identify(step, signal)
+    const { instrument, credentials, mode } = await identify({ ...step, provideCredentials }, signal)
     found = instrument
     signal.throwIfAborted()
     if (state.isBaudRateChanged.value) {
@@ -68,15 +70,22 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
     found?.dispose()
     if (signal.aborted) throw failure
     await device.disconnect()
-    // What a command says whose link has gone helps nobody.
-    const isLost = endings[0] === 'Instrument disconnected by it self'
-    const error = isLost ? new Error(endings[0], { cause: failure }) : failure
+    const reason = explain(failure, endings[0], login)
+    const error = reason ? new Error(reason, { cause: failure }) : failure
     reportConnectFailure(error, `Failed to connect to instrument: ${String(error)}`)
     if (!state.isReconnecting.value) useAppStore().isUpdatingFw = false
     throw error
   } finally {
     device.removeEventListener('DISCONNECT', noteEnding)
   }
+}
+
+/** What a command says whose link has gone, that was taken for a password or that nobody heard, helps no user. */
+function explain(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string | undefined {
+  if (ending === 'Instrument disconnected by it self') return ending
+  const text = String(failure)
+  if (login && text.includes('Id not specified')) return `No answer after the login as ${login.username}`
+  return text.includes('Timed out in') ? 'The instrument does not answer' : undefined
 }
 
 async function identify(step: InstrumentStep, signal: AbortSignal): Promise<Identification> {

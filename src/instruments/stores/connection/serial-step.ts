@@ -60,9 +60,8 @@ export async function openSerialLink(
   await takeLink(link, signal)
   state.baudRate.value = link.connectOptions.baudRate
   const { newBaudRate } = link.connectOptions
-  if (newBaudRate === undefined) return link
+  if (newBaudRate === undefined || !(await requestBaudRate(device, state, newBaudRate, signal))) return link
 
-  await requestBaudRate(device, state, newBaudRate, signal)
   const newLink = await openPort(step, port, info, { baudRate: newBaudRate })
   await takeLink(newLink, signal)
   await saveBaudRate(device, signal)

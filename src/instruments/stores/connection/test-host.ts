@@ -12,8 +12,6 @@ export interface TestHost {
   readonly openings: number[]
   /** Addresses at which nothing listens. */
   readonly refusedHosts: Set<string>
-  /** Addresses that connects were tried at. */
-  readonly dialled: string[]
   /** How the instrument treats a command; may pull the cable first. */
   conduct: (command: string) => Conduct | undefined
   /** The cable or the network goes, and is there again for the next connect. */
@@ -31,7 +29,6 @@ export function installTestHost(instrument: Instrument): TestHost {
     received: [],
     openings: [],
     refusedHosts: new Set(),
-    dialled: [],
     conduct: () => undefined,
     pull: () => [...links].forEach(link => link.lose()),
     get isOpen() {
@@ -101,7 +98,6 @@ export function installTestHost(instrument: Instrument): TestHost {
       setKeepAlive: unused,
       setEncoding: unused,
       connect(port: number, address: string, connected?: () => void) {
-        host.dialled.push(address)
         if (host.refusedHosts.has(address)) {
           setTimeout(() => emit('error', new Error('connect ECONNREFUSED')), 10)
           return

@@ -1,0 +1,13 @@
+import { logger } from './logger'
+
+/**
+ * Tells the user in `message` (left out: the failure's own text) and goes on, whatever becomes of the log record. That
+ * keeps the failure itself under `code`, a number of `LogMap`.
+ */
+export function reportFailure(failure: unknown, code: number, message?: string, notifyUser = true): void {
+  const error = failure instanceof Error ? failure : new Error(String(failure))
+  const notifyOptions = message === undefined ? undefined : { message }
+  logger
+    .genericError(error, { code, notifyUser, notifyOptions })
+    .catch(reason => console.error('A failure could not be reported:', reason))
+}

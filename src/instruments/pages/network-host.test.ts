@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { InstrumentIdentity } from './discovered-instruments'
+import { createInstrumentChoice, isHost, type HostChoice } from './network-host'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const pellix = { ipAddress: 0xc0a80114, instrumentType: 'pellix2', dataName: 'buoy' } as InstrumentIdentity
+const ondrel = { ipAddress: 0xc0a80115, instrumentType: 'ondrel2', dataName: 'mast' } as InstrumentIdentity
+
+it('takes addresses and names, and nothing else', () => {
+  const hosts = ['192.168.1.20', 'my-instrument.local', '300.1.1.1', 'a']
+  const others = ['', undefined, '-a.local', 'a-.local', 'a..b', 'a.', ' a', 'a b', 'a_b']
+  expect(hosts.filter(isHost)).toEqual(hosts)
+  expect(others.filter(isHost)).toEqual([])
+})
+
+it('connects with the second click on the same row, if it comes soon', async () => {
+  const connect = vi.fn(async () => undefined)
+  const store: HostChoice = { connect }
+  const choice = createInstrumentChoice(store)
+  await choice.selectDiscovered(pellix)
+  expect(store).toMatchObject({ networkHostName: '192.168.1.20', hostName: 'buoy.local' })
+  await choice.selectDiscovered(ondrel)
+  vi.advanceTimersByTime(501)
+  await choice.selectDiscovered(ondrel)
+  expect(connect).not.toHaveBeenCalled()
+  await choice.selectDiscovered(ondrel)
+  expect(connect).toHaveBeenCalledExactlyOnceWith('network', 'ondrel2')
+})
+
+it.each([
+  ['the clicked row, whatever host was typed since', pellix, undefined, 'pellix2'],
+  ['the name of a Pellix remembered from before', undefined, 'tavrel-500123.local', 'pellix2'],
+  ['nothing', undefined, 'mast.local', undefined],
+])('takes the type from %s', async (_, clicked, hostName, type) => {
+  const connect = vi.fn(async () => undefined)
+  const store: HostChoice = { connect, hostName }
+  const choice = createInstrumentChoice(store)
+  if (clicked) await choice.selectDiscovered(clicked)
+  store.networkHostName = 'typed.local'
+  await choice.connectToHost()
+  expect(connect).toHaveBeenCalledWith('network', type)
+})

@@ -1,0 +1,55 @@
+import { ref, shallowRef } from 'vue'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { VirtualInstrument } from '@/instruments/objects/class-lookup'
+import {
+  fetchVirtualInstrument,
+  fetchVirtualInstrumentIndex,
+  listVirtualInstruments,
+  type VirtualInstrumentIndex,
+  type VirtualInstrumentNode,
+} from './virtual-instrument-index'
+
+/** The tree of predefined instruments and the way from a click to an instrument. */
+export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualInstrument) => void) {
+  const nodes = shallowRef<VirtualInstrumentNode[]>([])
+  const expanded = ref<string[]>([])
+  const selected = ref<string>()
+  let index: VirtualInstrumentIndex = {}
+  // Files come in any order: what was asked for last counts.
+  let lastLoad = 0
+
+  return {
+    nodes,
+    expanded,
+    selected,
+
+    async load(forDevelopers: boolean): Promise<void> {
+      const load = ++lastLoad
+      try {
+        const fetched = await fetchVirtualInstrumentIndex(forDevelopers)
+        if (!fetched || load !== lastLoad) return
+        index = fetched
+        nodes.value = listVirtualInstruments(index)
+      } catch (failure) {
+        reportFailure(failure, LogMap.INSTRUMENT_VIRTUAL_ERROR, 'Could not load virtual database')
+      }
+    },
+
+    async choose(key: string): Promise<void> {
+      if (nodes.value.some(root => root.key === key)) {
+        expanded.value = [key]
+        return
+      }
+      selected.value = key
+      try {
+        const instrument = await fetchVirtualInstrument(index[key])
+        if (selected.value === key) setInstrument(instrument)
+      } catch (failure) {
+        // The instrument is still the earlier one, and another click tries again.
+        if (selected.value === key) selected.value = undefined
+        reportFailure(failure, LogMap.INSTRUMENT_VIRTUAL_ERROR, 'Could not load selected virtual instrument')
+      }
+    },
+  }
+}
