@@ -77,6 +77,7 @@ async function openWindow(port: number): Promise<void> {
     browser: started,
     blankAddress,
     startAddress: `${windowOrigin}/`,
+    isHeadless,
     openOutside: address => void openUrl(address),
     async getScript() {
       const hasSystemFrame = !isHeadless && !(await removeSystemFrame(started.process.pid ?? 0))
@@ -128,6 +129,8 @@ function fail(error: Error): void {
 process.on('SIGINT', () => void end(0))
 process.on('SIGTERM', () => void end(0))
 process.on('SIGHUP', () => void end(0))
+// Comes when a script or test that started the host died without a word.
+process.on('disconnect', () => void end(0))
 // One broken socket must not take the links of all others with it.
 process.on('uncaughtException', error => console.error('Unexpected failure in the host:', error))
 process.on('unhandledRejection', error => console.error('Unexpected failure in the host:', error))

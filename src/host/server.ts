@@ -123,30 +123,36 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
 
   const path = url.pathname === '/' ? '/index.html' : decodePath(url.pathname)
   const isStartPage = path === '/index.html'
-  if (options.inlineScript !== undefined && isStartPage) {
-    if (isSameToken(url.searchParams.get('access'), options.token)) {
-      // The address with the token leaves the history; the cookie lets a reload work.
-      const cookie = `access=${options.token}; HttpOnly; SameSite=Strict; Path=/`
-      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end()
-      return
-    }
-    const access = /(?:^|;\s*)access=([^;]*)/.exec(request.headers.cookie ?? '')?.[1]
-    if (!isSameToken(access, options.token)) return refuse(403, 'Open the address that the application has printed.')
+  // The token stays in the address, for a reload: a cookie would go to every server on this machine, whatever its port.
+  if (
+    options.inlineScript !== undefined &&
+    isStartPage &&
+    !isSameToken(url.searchParams.get('access'), options.token)
+  ) {
+    return refuse(403, 'Open the address that the application has printed.')
   }
 
   const page = await options.pages(path, url.search)
   if (!page) return refuse(404, 'Not found')
   const body =
     isStartPage && options.inlineScript !== undefined ? insertScript(page.body, options.inlineScript) : page.body
-  response.writeHead(200, {
+  // Without ranges a video can't start again at its end.
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? []
+  const hasRange = first !== undefined && Number(first) < body.length
+  const part = hasRange ? body.subarray(Number(first), last ? Number(last) + 1 : undefined) : body
+  const end = Number(first) + part.length - 1
+  response.writeHead(hasRange ? 206 : 200, {
     'content-type': page.contentType,
-    'content-length': body.length,
+    'content-length': part.length,
+    'accept-ranges': 'bytes',
+    ...(hasRange ? { 'content-range': `bytes ${first}-${end}/${body.length}` } : {}),
     // The build names its assets after their content.
     'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
+    'referrer-policy': 'no-referrer',
     'content-security-policy': "frame-ancestors 'self'",
   })
-  response.end(request.method === 'HEAD' ? undefined : body)
+  response.end(request.method === 'HEAD' ? undefined : part)
 }
 
 function decodePath(path: string): string {

@@ -39,6 +39,9 @@ let queue: Uint8Array<ArrayBuffer>[] | undefined
 /** What the host sent, with marks of our own between: the end of what came together, and of the connection. */
 type Incoming = HostMessage | { type: 'taken'; bytes: number } | { type: 'end' }
 const inbox: Incoming[] = []
+/** Delivered messages leave the inbox in groups: each removal moves all that still waits. */
+let deliveredCount = 0
+const removalCount = 100
 const pump = new MessageChannel()
 let isPumping = false
 let takenBytes = 0
@@ -110,10 +113,14 @@ function connect(): WebSocket {
  * message after it is delivered. Several may have come together.
  */
 function receiveNext(): void {
-  const message = inbox.shift()
-  isPumping = inbox.length > 0
+  const message = inbox[deliveredCount++]
+  isPumping = deliveredCount < inbox.length
   if (isPumping) pump.port2.postMessage(undefined)
-  if (message) receive(message)
+  if (!isPumping || deliveredCount === removalCount) {
+    inbox.splice(0, deliveredCount)
+    deliveredCount = 0
+  }
+  receive(message)
 }
 
 function receive(message: Incoming): void {

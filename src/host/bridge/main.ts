@@ -31,3 +31,12 @@ for (const [name, object] of Object.entries(bridgeApi)) {
 }
 installSerial()
 if (!getBoot().hasSystemFrame) installWindowFrame()
+
+// A file that is dropped beside a drop target would open in place of the application.
+for (const name of ['dragover', 'drop'] as const) {
+  addEventListener(name, event => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  })
+}

@@ -123,13 +123,15 @@ class HostSerialPort extends EventTarget implements SerialPortObject {
   }
 
   #createWritable(): WritableStream<Uint8Array> {
+    // A writer that outlives its opening must not write into the next one.
+    const remote = this.#getRemote()
     const forget = () => {
       if (this.#writable === stream) this.#writable = undefined
     }
     const stream: WritableStream<Uint8Array> = new WritableStream({
       write: async bytes => {
         try {
-          await this.#getRemote().call('write', bytes)
+          await remote.call('write', bytes)
         } catch (error) {
           // The stream is of no use after an error; the port may be.
           forget()

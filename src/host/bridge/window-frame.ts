@@ -41,13 +41,10 @@ const interactive = 'a, button, input, select, textarea, label, [role=button], [
 
 function isInDragArea({ clientX, clientY }: MouseEvent): boolean {
   // The event's own target may be the element that captured the pointer.
-  let element = document.elementFromPoint(clientX, clientY)
-  for (; element; element = element.parentElement) {
-    const region = getComputedStyle(element).getPropertyValue('app-region')
-    if (region === 'no-drag' || element.matches(interactive)) return false
-    if (region === 'drag') return true
-  }
-  return false
+  const element = document.elementFromPoint(clientX, clientY)
+  // What lies in a button inherits the header's style: the button has to be asked first.
+  if (!element || element.closest(interactive)) return false
+  return getComputedStyle(element).getPropertyValue('app-region') === 'drag'
 }
 
 let isGesturing = false

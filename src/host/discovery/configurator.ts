@@ -175,6 +175,8 @@ async function bind(): Promise<Socket> {
     })
   })
   socket.on('error', error => console.error('UDP socket ERROR', error))
+  // Every pending request listens for its reply; without this Node.js warns of a leak at the eleventh.
+  socket.setMaxListeners(0)
   socket.setBroadcast(true)
   socket.setMulticastTTL(2)
   socket.setMulticastLoopback(false)

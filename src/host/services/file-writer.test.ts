@@ -31,6 +31,13 @@ it('writes in order, empties existing files and never uses a handle twice', asyn
   expect([...(await readFile(join(folder, 'b.dat')))]).toEqual([...whole])
 })
 
+it('keeps no file open that was still being opened when the page went', async () => {
+  const writer = runService(createFileWriterService)
+  const opening = writer.call('open', join(folder, 'late.dat'))
+  await writer.dispose()
+  await expect(opening).rejects.toThrow('The page that opened the file is gone')
+})
+
 it.runIf(existsSync('/dev/full'))('reports a full disk', async () => {
   const writer = runService(createFileWriterService)
   await writer.call('open', '/dev/full')

@@ -12,9 +12,14 @@ interface OpenFile {
 export const createFileWriterService: ServiceFactory = () => {
   const files = new Map<number, OpenFile>()
   let nextHandle = 1
+  let isDisposed = false
 
   async function openFile(path: string): Promise<number> {
     const file = await open(path, 'w')
+    if (isDisposed) {
+      await file.close()
+      throw new Error('The page that opened the file is gone')
+    }
     const handle = nextHandle++
     files.set(handle, { file, lastWrite: Promise.resolve() })
     return handle
@@ -42,6 +47,7 @@ export const createFileWriterService: ServiceFactory = () => {
       close,
     },
     async dispose() {
+      isDisposed = true
       const closing = [...files.keys()].map(close)
       for (const result of await Promise.allSettled(closing)) {
         if (result.status === 'rejected') console.error('A file did not close:', result.reason)

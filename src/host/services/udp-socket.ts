@@ -5,6 +5,8 @@ import type { ServiceFactory } from '@/host/services/service'
 const systemBufferSize = 8 * 1024 * 1024
 /** How much waits here while the page is busy. A datagram has no sender that could be held back. */
 const backlogLimit = 64 * 1024 * 1024
+/** What a datagram costs besides its bytes; it may have none. */
+const datagramOverhead = 512
 
 /** Events: "connect", "message", "error", "close". */
 export const createUdpService: ServiceFactory = context => {
@@ -15,14 +17,15 @@ export const createUdpService: ServiceFactory = context => {
   let backlogSize = 0
   let droppedCount = 0
 
+  function hold(bytes: Buffer, sender: object) {
+    backlog.push([bytes, sender])
+    backlogSize += bytes.length + datagramOverhead
+  }
+
   socket.on('message', (bytes, sender) => {
     if (!isPaused) return context.emit('message', bytes, sender)
-    if (backlogSize + bytes.length > backlogLimit) {
-      droppedCount++
-      return
-    }
-    backlog.push([bytes, sender])
-    backlogSize += bytes.length
+    if (backlogSize > backlogLimit) droppedCount++
+    else hold(bytes, sender)
   })
   socket.on('error', error => context.emit('error', error))
   socket.on('close', () => context.emit('close'))
@@ -35,11 +38,10 @@ export const createUdpService: ServiceFactory = context => {
       backlog = []
       backlogSize = 0
       // The page may fill up again on the way; what is left then joins the backlog again, in its order.
-      waiting.forEach(([bytes, sender], index) => {
-        if (!isPaused) return context.emit('message', bytes, sender)
-        backlog.push(waiting[index]!)
-        backlogSize += bytes.length
-      })
+      for (const [bytes, sender] of waiting) {
+        if (isPaused) hold(bytes, sender)
+        else context.emit('message', bytes, sender)
+      }
       if (droppedCount) console.warn(`The page was too slow: ${droppedCount} datagrams dropped`)
       droppedCount = 0
     },

@@ -22,6 +22,7 @@ export interface WindowOptions {
   /** The empty page that the window starts with, and the start page that follows it. */
   blankAddress: string
   startAddress: string
+  isHeadless: boolean
   /** Runs before any script of each page that the window loads. Called when the window is there. */
   getScript(): Promise<string>
   /** Gets the address of a page that tried to open a window of its own. */
@@ -82,9 +83,25 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   const { errorText } = await callPage<{ errorText?: string }>('Page.navigate', { url: options.startAddress })
   if (errorText) throw new Error(`The start page can't be loaded: ${errorText}`)
   await loaded
-  const bridge = await callPage<{ result: { value: boolean } }>('Runtime.evaluate', { expression: "'runtimeBridge' in window" })
+  const bridge = await callPage<{ result: { value: boolean } }>('Runtime.evaluate', {
+    expression: "'runtimeBridge' in window",
+  })
   if (!bridge.result.value) throw new Error('The start page came up without its bridge to the host')
   await watchOtherPages(options, targetId)
+  await stayOnOwnPages()
+
+  /** A link that leads elsewhere would take the window, and with it every open connection to an instrument. */
+  async function stayOnOwnPages() {
+    const ownOrigin = new URL(options.startAddress).origin
+    pipe.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+      const { url } = request as { url: string }
+      const isLeaving = frameId === targetId && new URL(url).origin !== ownOrigin
+      if (isLeaving) options.openOutside(url)
+      const answer = isLeaving ? callPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) : undefined
+      void (answer ?? callPage('Fetch.continueRequest', { requestId })).catch(reportFailure)
+    })
+    await callPage('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+  }
 
   /** What is set up before the first page is in place would be lost with the page before it. */
   async function waitForBlankPage() {
@@ -98,18 +115,18 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
 
   /** The window's size counts its frame (also an imagined one in headless mode); the page area is what matters. */
   async function fitPageArea() {
-    const { result } = await callPage<{ result: { value: [number, number] } }>('Runtime.evaluate', {
-      expression: '[innerWidth, innerHeight]',
+    const { result } = await callPage<{ result: { value: number[] } }>('Runtime.evaluate', {
+      expression: '[innerWidth, innerHeight, screen.availWidth, screen.availHeight]',
       returnByValue: true,
     })
-    const [innerWidth, innerHeight] = result.value
+    const [innerWidth, innerHeight, availableWidth, availableHeight] = result.value
+    // A small laptop's screen holds less; the imagined screen without a display doesn't count.
+    const width = options.isHeadless ? pageSize.width : Math.min(pageSize.width, availableWidth)
+    const height = options.isHeadless ? pageSize.height : Math.min(pageSize.height, availableHeight)
+    if (innerWidth === width && innerHeight === height) return
+    if (!(await isInState('normal'))) await setWindow({ windowState: 'normal' })
     const { bounds } = await getWindow()
-    if (innerWidth === pageSize.width && innerHeight === pageSize.height) return
-    if (bounds.windowState !== 'normal') await setWindow({ windowState: 'normal' })
-    await setWindow({
-      width: bounds.width + pageSize.width - innerWidth,
-      height: bounds.height + pageSize.height - innerHeight,
-    })
+    await setWindow({ width: bounds.width + width - innerWidth, height: bounds.height + height - innerHeight })
   }
 
   const changeState = async (wanted: WindowState) => {

@@ -85,12 +85,22 @@ function getSwitches({ profile, address, port, isHeadless, debugPort }: BrowserO
   ]
 }
 
-/** Lets the system draw the title bar (which the host can take away) instead of the browser (where it can't). */
+/** What the browser takes from its profile only; all else that the user or the browser set there stays. */
+const preferences = {
+  // The system draws the title bar, which the host can take away, instead of the browser, where it can't.
+  browser: { custom_chrome_frame: false },
+  // Without a toolbar the browser has no place to tell where it put a file: the user chooses.
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+}
+
 async function writePreferences(profile: string): Promise<void> {
   const file = join(profile, 'Default', 'Preferences')
-  const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))
-  if (preferences.browser?.custom_chrome_frame === false) return
-  preferences.browser = { ...preferences.browser, custom_chrome_frame: false }
+  // The browser itself starts anew with a file that it can't read.
+  const stored = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => ({}))
+  for (const [group, values] of Object.entries(preferences)) stored[group] = { ...stored[group], ...values }
   await mkdir(dirname(file), { recursive: true })
-  await writeFile(file, JSON.stringify(preferences))
+  await writeFile(file, JSON.stringify(stored))
 }
