@@ -1,4 +1,5 @@
-import { mkdir, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -13,9 +14,16 @@ const sources = [
   'vite.config.ts',
   'scripts/build.mjs',
 ]
-const stamp = join(root, 'dist/built')
 
-/** Builds unless dist/ is newer than every source. Several processes may ask at once; one builds, the others wait. */
+/** Each build has a folder of its own, so that a start during the next build finds one that is whole. */
+const dist = join(root, 'dist')
+/** Holds the name of the newest build's folder; is as old as the sources in it. */
+const latest = join(dist, 'latest')
+
+/** The host's program in the newest build. */
+export const findHostProgram = () => join(dist, readFileSync(latest, 'utf8'), 'host/main.js')
+
+/** Builds unless a build is newer than every source. Several processes may ask at once; one builds, the others wait. */
 export async function buildIfNeeded() {
   if (await isFresh()) return
   const unlock = await lockBuild()
@@ -28,24 +36,21 @@ export async function buildIfNeeded() {
 
 async function build() {
   const startedAt = new Date()
-  const next = join(root, `dist/next-${process.pid}`)
+  const name = `build-${startedAt.getTime()}`
+  const folder = join(dist, name)
   console.log('Building ...')
-  try {
-    const { build: buildPages } = await import('vite')
-    await buildPages({ root, logLevel: 'warn', build: { outDir: join(next, 'pages'), emptyOutDir: true } })
-    await buildHost(join(next, 'host'))
-    // Both are replaced at the very end: a failed build leaves the last good one, and a start meanwhile finds either.
-    for (const part of ['pages', 'host']) {
-      const place = join(root, 'dist', part)
-      await rename(place, join(next, `old-${part}`)).catch(() => {})
-      await rename(join(next, part), place)
-    }
-  } finally {
-    await rm(next, { recursive: true, force: true })
-  }
-  await writeFile(stamp, '')
+  const { build: buildPages } = await import('vite')
+  await buildPages({ root, logLevel: 'warn', build: { outDir: join(folder, 'pages'), emptyOutDir: true } })
+  await buildHost(join(folder, 'host'))
+
+  const previous = await readFile(latest, 'utf8').catch(() => '')
+  await writeFile(`${latest}.new`, name)
   // What was changed while the build ran may not be in it.
-  await utimes(stamp, startedAt, startedAt)
+  await utimes(`${latest}.new`, startedAt, startedAt)
+  await rename(`${latest}.new`, latest)
+  // The previous one stays: a host may just be starting from it.
+  const names = (await readdir(dist)).filter(other => other.startsWith('build-') && ![name, previous].includes(other))
+  await Promise.all(names.map(other => rm(join(dist, other), { recursive: true, force: true })))
 }
 
 export async function buildHost(folder) {
@@ -80,7 +85,7 @@ export async function buildHost(folder) {
 }
 
 async function isFresh() {
-  const built = await stat(stamp).catch(() => undefined)
+  const built = await stat(latest).catch(() => undefined)
   if (!built) return false
   const times = await Promise.all(sources.map(source => newestChange(join(root, source))))
   return Math.max(...times) < built.mtimeMs
@@ -96,8 +101,8 @@ async function newestChange(path) {
 }
 
 async function lockBuild() {
-  const lock = join(root, 'dist/building')
-  await mkdir(join(root, 'dist'), { recursive: true })
+  const lock = join(dist, 'building')
+  await mkdir(dist, { recursive: true })
   for (;;) {
     try {
       await mkdir(lock)

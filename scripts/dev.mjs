@@ -1,13 +1,10 @@
 import { spawn } from 'node:child_process'
-import { mkdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import { installPackages } from './setup.mjs'
 
 installPackages()
-const { buildIfNeeded, root } = await import('./build.mjs')
+const { buildIfNeeded, findHostProgram, root } = await import('./build.mjs')
 const { createServer } = await import('vite')
 
-await mkdir(join(root, 'dist'), { recursive: true })
 await buildIfNeeded()
 
 // The pages come through the host, so that their origin and bridge are the real ones; only the reload messages come
@@ -16,7 +13,7 @@ const server = await createServer({ root, server: { host: '127.0.0.1', port: 517
 await server.listen()
 const { port } = server.httpServer.address()
 
-const host = spawn(process.execPath, [join(root, 'dist/host/main.js')], {
+const host = spawn(process.execPath, [findHostProgram()], {
   stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, QUORVANE_PAGES: `http://127.0.0.1:${port}` },
 })

@@ -46,6 +46,8 @@ export const chromium = {
 }
 export const dialogs = { names: ['zenity', 'kdialog'], debianPackage: 'zenity' }
 export const pseudoTerminals = { names: ['socat'], debianPackage: 'socat' }
+/** The simulated instruments read their line's baud rate with it. */
+export const python = { names: ['python3'], debianPackage: 'python3' }
 
 export function stop(reason) {
   console.error(reason)

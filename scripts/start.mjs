@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process'
-import { fileURLToPath } from 'node:url'
 import { chromium, dialogs, installPackages, installPrograms, stop } from './setup.mjs'
 
 installPackages()
@@ -11,11 +10,10 @@ if (hasDisplay && process.platform === 'linux') {
   installPrograms([dialogs])
 }
 
-const { buildIfNeeded } = await import('./build.mjs')
+const { buildIfNeeded, findHostProgram } = await import('./build.mjs')
 await buildIfNeeded().catch(error => stop(`The build failed: ${error.message}`))
 
-const main = new URL('../dist/host/main.js', import.meta.url)
-const host = spawn(process.execPath, [fileURLToPath(main)], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
+const host = spawn(process.execPath, [findHostProgram()], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
 // The host ends in its own order, after it has freed ports and files.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))
 host.on('exit', code => process.exit(code ?? 1))
