@@ -150,7 +150,7 @@ export const connectedDeviceMessages = {
     en: 'Bootloader',
     de: 'Bootloader',
     fr: 'Bootloader',
-    es: 'Cargador de arranque',
+    es: 'Bootloader',
     pt: 'Bootloader',
     ja: 'ブートローダー',
     zh: '引导加载程序',

@@ -61,7 +61,7 @@ export const mainLayoutMessages = defineMessages({
   'railNavigation.loadVirtualInstrument': {
     en: 'Load virtual instrument',
     de: 'Virtuelles Gerät laden',
-    fr: 'Charger un instrument virtuel',
+    fr: 'Charger instrument virtuel',
     es: 'Cargar instrumento virtual',
     pt: 'Carregar instrumento virtual',
     ja: '仮想機器を読み込む',

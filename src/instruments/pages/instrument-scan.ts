@@ -1,15 +1,13 @@
 import { ref, shallowRef } from 'vue'
 import type { BridgeApi, DiscoveredInstrument } from '@/host/protocol'
 import { LogMap, logger } from '@/instruments/logging/logger'
+import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
 import { isSupported, type DiscoveredEntry } from './discovered-instruments'
 
 export type InstrumentScan = ReturnType<typeof createInstrumentScan>
 
 /** Long enough for two requests. */
 const scanMs = 6000
-
-/** Completes when the discovery port is free, which serves one discovery at a time. */
-let freed: Promise<unknown> = Promise.resolve()
 
 /** The list of the instruments on the local network, for as long as a page shows it. */
 export function createInstrumentScan(t: (key: string) => string, showAll: () => boolean) {
@@ -36,10 +34,8 @@ export function createInstrumentScan(t: (key: string) => string, showAll: () => 
       running = abort
       instruments.value = []
       isScanning.value = true
-      const done = freed.then(() => discover(bridge, add, abort.signal))
-      freed = done.catch(() => undefined)
       try {
-        await done
+        await takeDiscoveryTurn(() => discover(bridge, add, abort.signal))
       } catch (failure) {
         if (abort.signal.aborted) return console.error('Could not end the search for instruments:', failure)
         const notifyOptions = { message: t('connectDevice.desktop.udpNotDiscoverable') }

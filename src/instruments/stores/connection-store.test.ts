@@ -2,7 +2,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
+import { sleep } from '@/base/timing'
 import { logger, type Notification } from '@/instruments/logging/logger'
+import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
 import { createOrvexInstrument } from '../../../simulator/instrument/orvex'
 import { findModel } from '../../../simulator/models'
 import { error } from '../../../simulator/peer/replies'
@@ -228,6 +230,7 @@ test('what could not be opened is told, unless nothing was chosen', async () => 
   store.isAutoBaud = true
   await connectSerial()
   expect(takeTold()).toEqual(['Did not find any response for any baud rate'])
+  expect(store).toMatchObject({ autoScanMessage: '', autoScanStatus: undefined })
   await expectUnconnected()
 })
 
@@ -357,17 +360,25 @@ test('an instrument that comes back at another link-local address is found there
     stopDiscovery: async () => true,
     dispose: async () => true,
   }
-  vi.stubGlobal('udpConfiguratorBridge', { init: async () => configurator })
+  let isScanning = true
+  const init = vi.fn(async () => {
+    expect(isScanning).toBe(false)
+    return configurator
+  })
+  vi.stubGlobal('udpConfiguratorBridge', { init })
   await connectNetwork('169.254.10.20')
   takeTold()
   useAppStore().isUpdatingFw = true
   host.refusedHosts.add('169.254.10.20')
   host.pull()
   await until(() => store.isReconnecting)
+  // The user looks for instruments meanwhile.
+  void takeDiscoveryTurn(() => sleep(22_000)).then(() => (isScanning = false))
   await until(() => !store.isReconnecting)
   expectConnected()
   expect(store).toMatchObject({ networkHostName: '169.254.33.7', firmwareReconnectFailed: false })
   expect(takeTold()).toEqual(['Instrument connected'])
+  expect(init).toHaveBeenCalledOnce()
   vi.unstubAllGlobals()
 })
 

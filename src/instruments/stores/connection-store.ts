@@ -91,6 +91,9 @@ export const useConnectionStore = defineStore(
           link = await openSerialLink({ state, serial, device, takeLink, isDesktop }, describeScan, signal)
         }
       } catch (failure) {
+        // Of a search that ended without a link, or the next connect would show it.
+        state.autoScanMessage.value = ''
+        state.autoScanStatus.value = undefined
         if (signal.aborted) throw failure
         if (kind === 'network') {
           // An instrument that reboots is looked for where it may no longer be.

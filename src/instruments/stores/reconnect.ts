@@ -1,5 +1,6 @@
 import { Loading } from 'quasar'
 import { sleep } from '@/base/timing'
+import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
 import { discoverBySerialNumber, reconnectWithDiscovery } from '@/instruments/transports/network-transport'
 import type { ConnectionState, InstrumentConnection } from './connection/connection-state'
 import { reportConnectFailure } from './connection/report-connect-failure'
@@ -55,7 +56,8 @@ export function createReconnect({ state, connectNetwork, isConnected, getPreviou
       host: networkHostName.value,
       serialNumber: expectedSerialNumber,
       connect: async host => !signal.aborted && connectNetworkAndInstrument(host),
-      discover: (serialNumber, found) => discoverBySerialNumber(serialNumber, AbortSignal.any([signal, found])),
+      discover: (serialNumber, found) =>
+        takeDiscoveryTurn(() => discoverBySerialNumber(serialNumber, AbortSignal.any([signal, found]))),
     })
   }
 
