@@ -176,3 +176,15 @@ it('connects once when Connect comes twice, and not at all after an abort', asyn
     await expectUnconnected()
   }
 })
+
+it.runIf(process.getuid?.() === 0)('finds an instrument on the network and connects with a double click', async () => {
+  const found = `169.254.${1 + (process.pid % 250)}.7`
+  await start({ family: 'ondrel2', link: 'network', address: found, discoverable: true })
+  await page.getByRole('tab', { name: 'Network' }).click()
+  const row = page.getByRole('row', { name: found })
+  const appears = () => row.waitFor({ timeout: 8000 }).then(() => true, () => false) // prettier-ignore
+  // Another application on this computer may be searching, too: only one at a time can.
+  while (!(await appears())) await page.getByRole('button', { name: /^(Scan|Rescan) for/ }).click()
+  await row.dblclick()
+  await expect.poll(statusLine, { timeout: 10_000 }).toContain(`S1VP | ${found}`)
+})

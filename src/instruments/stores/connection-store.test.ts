@@ -230,7 +230,6 @@ test('what could not be opened is told, unless nothing was chosen', async () => 
   store.isAutoBaud = true
   await connectSerial()
   expect(takeTold()).toEqual(['Did not find any response for any baud rate'])
-  expect(store).toMatchObject({ autoScanMessage: '', autoScanStatus: undefined })
   await expectUnconnected()
 })
 
@@ -244,6 +243,17 @@ test('the rate search finds the instrument', async () => {
   await settle(connecting)
   expectConnected()
   expect(store.baudRate).toBe(19_200)
+})
+
+test('an aborted rate search leaves nothing to see in the next connect', async () => {
+  store.isAutoBaud = true
+  const searching = connectSerial()
+  await until(() => store.autoScanStatus === 'SCANNING')
+  void store.disconnect()
+  const connecting = connectNetwork()
+  await settle(searching)
+  expect(store).toMatchObject({ isConnecting: true, autoScanMessage: '', autoScanStatus: undefined })
+  await settle(connecting)
 })
 
 test('a change of the rate is made and saved at the new rate', async () => {

@@ -64,6 +64,9 @@ export const useConnectionStore = defineStore(
       if (running.value) idle = Promise.allSettled([idle, endLink()])
       const abort = new AbortController()
       running.value = abort
+      // An earlier search for the rate may have ended without a link.
+      state.autoScanMessage.value = ''
+      state.autoScanStatus.value = undefined
       const done = idle.then(() => (abort.signal.aborted ? undefined : work(abort.signal)))
       idle = done.catch(() => undefined)
       try {
@@ -91,9 +94,6 @@ export const useConnectionStore = defineStore(
           link = await openSerialLink({ state, serial, device, takeLink, isDesktop }, describeScan, signal)
         }
       } catch (failure) {
-        // Of a search that ended without a link, or the next connect would show it.
-        state.autoScanMessage.value = ''
-        state.autoScanStatus.value = undefined
         if (signal.aborted) throw failure
         if (kind === 'network') {
           // An instrument that reboots is looked for where it may no longer be.

@@ -52,6 +52,7 @@ export async function openSerialLink(
   const options: SerialConnectOptions = { baudRate: state.baudRate.value, autoBaud: state.isAutoBaud.value }
   if (options.autoBaud) {
     options.setStatusMessage = (baudRate, status, progress) => {
+      if (signal.aborted) return
       state.autoScanStatus.value = status
       state.autoScanMessage.value = describeScan(baudRate, status, progress)
     }
