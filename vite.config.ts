@@ -12,5 +12,7 @@ export default defineConfig({
   ],
   define: { __APP_VERSION__: JSON.stringify(packageJson.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  // Each build of the host would reload the page otherwise.
+  server: { watch: { ignored: ['**/dist/**'] } },
   build: { outDir: 'dist/pages', target: 'es2023', chunkSizeWarningLimit: 2000 },
 })

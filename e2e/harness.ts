@@ -2,9 +2,8 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
-import { buildIfNeeded } from '../scripts/build.mjs'
+import { buildIfNeeded, findHostProgram } from '../scripts/build.mjs'
 
 export interface ApplicationOptions {
   /** Folder that keeps settings from one start to the next; a fresh one that `stop` removes when left out. */
@@ -54,8 +53,7 @@ export async function startApplication({ profile, env }: ApplicationOptions = {}
 
 /** Starts only the host process, for tests of its own start and end. */
 export function startHost(env: Record<string, string>) {
-  const main = fileURLToPath(new URL('../dist/host/main.js', import.meta.url))
-  const host = spawn(process.execPath, [main], {
+  const host = spawn(process.execPath, [findHostProgram()], {
     env: { ...process.env, ...env },
     // Over the last one the host notices when the test dies.
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],

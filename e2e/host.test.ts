@@ -97,6 +97,7 @@ it('keeps everybody out who is not its own page, and lives on', async () => {
   expect(await ask('/../host/main.js', 'app.localhost')).toBe(404)
   expect(await ask('/%2e%2e%2fhost/main.js', 'app.localhost')).toBe(404)
   expect(await ask('/%', 'app.localhost')).toBe(404)
+  expect(await ask('//', 'app.localhost')).toBe(400)
 
   const connect = (secret: string, origin = 'http://app.localhost', host = 'app.localhost') =>
     new Promise<WebSocket | string>(resolve => {
@@ -179,6 +180,15 @@ it('ends with its window', async () => {
   const ended = new Promise(resolve => application.host.on('exit', resolve))
   await page.evaluate(() => window.windowBridge!.close()).catch(() => {})
   expect(await ended).toBe(0)
+})
+
+it('tells of a browser that died', async () => {
+  application = await startApplication({ profile })
+  const ended = new Promise(resolve => application.host.on('exit', resolve))
+  const browser = await application.page.context().browser()!.newBrowserCDPSession()
+  browser.send('Browser.crash').catch(() => {})
+  expect(await ended).toBe(1)
+  expect(application.getOutput()).toContain("Quorvane can't run")
 })
 
 it('serves an ordinary browser where there is no display, but only by the printed address', async () => {

@@ -17,6 +17,8 @@ export async function createSerialPair(): Promise<SerialPair> {
   const folder = await mkdtemp(join(tmpdir(), 'serial-'))
   const [port, instrument] = [join(folder, 'port'), join(folder, 'instrument')]
   const socat = spawn('socat', ['-b65536', ...[port, instrument].map(link => `pty,raw,echo=0,link=${link}`)])
+  // A failed test may never come to pull.
+  process.once('exit', () => socat.kill())
   const ended = new Promise<void>((resolve, reject) => {
     socat.once('exit', () => resolve())
     socat.once('error', reject)

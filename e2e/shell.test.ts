@@ -31,7 +31,6 @@ const link = (name: string) => page.getByRole('link', { name, exact: true })
 const statusLine = () => page.locator('.main-footer__status').innerText()
 const open = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
 
-const tooltip = (text: string) => page.getByRole('tooltip', { name: text, exact: true })
 const disabledEntries = () =>
   page.locator('.tv-rail .q-item.disabled').evaluateAll(items => items.map(item => item.textContent))
 
@@ -85,9 +84,7 @@ it('starts with the start page, without asking anything of the network', async (
     ['Connect', 'Connection'],
   ]) {
     await link(name).click()
-    await expect.poll(() => page.locator('.tv-rail .q-item--active').count()).toBe(1)
-    await page.locator('.tv-rail .q-item--active').hover()
-    await tooltip(entry).waitFor()
+    await expect.poll(() => page.locator('.tv-rail .q-item--active').allInnerTexts()).toEqual([entry])
     if (name !== 'Connect') await link('Go to start page').click()
   }
   expect(await statusLine()).toBe(`No instrument connected | SW ${version.replace(/.* /, '')}(e) |`)
@@ -98,7 +95,10 @@ it('opens and closes the drawer beside a page that stays as it is', async () => 
   await open('/software')
   const drawer = page.locator('.main-layout__drawer')
   const width = async () => (await drawer.boundingBox())?.width
+  await page.getByRole('heading', { name: 'Software' }).waitFor()
   await page.locator('.tv-page').evaluate(element => void (element.dataset.mark = 'same'))
+  expect(await drawer.count()).toBe(0)
+  await button('Get help for this page').click()
   expect(await width()).toBe(400)
 
   const separator = page.getByRole('separator', { name: 'Resize' })
@@ -119,6 +119,38 @@ it('opens and closes the drawer beside a page that stays as it is', async () => 
   await page.keyboard.press('F1')
   expect(await button('Get help for this page').getAttribute('aria-pressed')).toBe('true')
   expect(await page.locator('.tv-page').getAttribute('data-mark')).toBe('same')
+})
+
+it('gives a click on the icon of a header button to the button, not to the drag area around it', async () => {
+  await page.evaluate(() => {
+    const added = document.createElement('button')
+    added.innerHTML = '<i>Try</i>'
+    added.onclick = () => added.remove()
+    document.querySelector('.main-header')!.append(added)
+  })
+  await page.getByText('Try', { exact: true }).click()
+  expect(await button('Try').count()).toBe(0)
+})
+
+it('shows HTML without anything that could act or reach outside its element', async () => {
+  const unsafe = [
+    '<img src="x:" onerror="document.title = 0"><a href="javascript:0">a</a><iframe srcdoc="b"></iframe>',
+    '<style>body { display: none }</style><svg><style>body { display: none }</style></svg><base href="x:">',
+    '<div style="position: fixed; inset: 0; z-index: 9999"></div><b>bold</b>',
+  ]
+  const shown = await page.evaluate(html => {
+    const root = document.querySelector('#app') as unknown as {
+      __vue_app__: { directive(name: string): { mounted(element: Element, binding: { value: string }): void } }
+    }
+    const element = document.body.appendChild(document.createElement('p'))
+    root.__vue_app__.directive('safe-html').mounted(element, { value: html })
+    const isCovered = element.querySelector('div')!.clientHeight === innerHeight
+    const result = { html: element.innerHTML, display: getComputedStyle(document.body).display, isCovered }
+    element.remove()
+    return result
+  }, unsafe.join(''))
+  expect(shown).toMatchObject({ display: 'block', isCovered: false })
+  expect(shown.html).toMatch(/^<img src="x:"><a>a<\/a><svg><\/svg><div style="[^"]*"><\/div><b>bold<\/b>$/)
 })
 
 it('follows the keys for the advanced and the developer mode', async () => {
@@ -205,6 +237,13 @@ it('keeps pages apart while an instrument streams, and leads the user out', asyn
   await button('Disconnect').first().click()
   await expect.poll(statusLine, { timeout: 10_000 }).toMatch(/^No instrument connected/)
   await simulator.stop()
+})
+
+it('shows the user of a keyboard where he is', async () => {
+  await open('/software')
+  await button('Get help for this page').focus()
+  await page.keyboard.press('Shift+Tab')
+  expect(await page.evaluate(() => getComputedStyle(document.activeElement!).outlineStyle)).toBe('solid')
 })
 
 it('keeps theme and language from one start to the next', async () => {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import { setHelpContext } from './help-context'
@@ -33,4 +33,22 @@ it('keeps the topic through a change of parameter, and leaves the next page alon
   await router.push('/other')
   await nextTick()
   expect(wrapper.text()).toBe('{}')
+})
+
+it('lets the last of two that name the same part win', async () => {
+  const Inner = defineComponent(() => {
+    setHelpContext(() => ({ subIndex: 'clock' }))
+    return () => h('div')
+  })
+  const Page = defineComponent(() => {
+    setHelpContext(() => ({ subIndex: 'maintenance' }))
+    return () => h(Inner)
+  })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: Page }] })
+  await router.push('/')
+  const warn = vi.spyOn(console, 'warn')
+  mount(RouterView, { global: { plugins: [router] } })
+  await nextTick()
+  expect(router.currentRoute.value.meta).toEqual({ subIndex: 'clock' })
+  expect(warn).not.toHaveBeenCalled()
 })

@@ -1,4 +1,4 @@
-import { toValue, triggerRef, watch, type MaybeRefOrGetter } from 'vue'
+import { computed, toValue, triggerRef, watch, type MaybeRefOrGetter } from 'vue'
 import { useRouter } from 'vue-router'
 
 declare module 'vue-router' {
@@ -25,14 +25,15 @@ export interface HelpContext {
 export function setHelpContext(context: MaybeRefOrGetter<HelpContext>): void {
   const { currentRoute } = useRouter()
   const page = currentRoute.value.matched.at(-1)
+  // Computed, and the route through a function: the signal below must not wake this or another context again, or two
+  // that name the same key would take turns for ever.
+  const wanted = computed(() => toValue(context))
   // A navigation that only changes a parameter keeps the page but brings an empty meta record.
   watch(
-    [currentRoute, () => toValue(context)],
-    ([route, wanted]) => {
-      const isLeft = route.matched.at(-1) !== page
-      const changed = Object.entries(wanted).filter(([key, value]) => route.meta[key] !== value)
-      if (isLeft || changed.length === 0) return
-      Object.assign(route.meta, Object.fromEntries(changed))
+    [() => currentRoute.value, wanted],
+    ([route, keys]) => {
+      if (route.matched.at(-1) !== page) return
+      Object.assign(route.meta, keys)
       triggerRef(currentRoute)
     },
     { immediate: true },

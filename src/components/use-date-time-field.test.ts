@@ -33,9 +33,13 @@ async function redraw() {
 }
 const selected = () => input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)
 
-test('leaving an untouched field keeps the milliseconds', () => {
+test('leaving an untouched field keeps the milliseconds, and what changed from outside in the meantime', () => {
   input.blur()
   expect(model.value).toBe(bound)
+  input.focus()
+  model.value = 1000
+  input.blur()
+  expect([model.value, field.draftValue.value]).toEqual([1000, '1970-01-01 00:00:01'])
 })
 
 test('Up steps the segment under the caret and selects it again; only leaving the field commits', async () => {

@@ -19,10 +19,13 @@ export function useDateTimeField(field: { model: Ref<number>; isUTC: () => boole
   let isEditing = false
 
   watch([model, isUTC], () => {
-    if (isEditing) return
+    if (!isEditing) showBound()
+  })
+
+  function showBound() {
     draftValue.value = restorePoint = formatted.value
     hasError.value = false
-  })
+  }
 
   function commit(text: string): boolean {
     const instant = parseInstant(text, isUTC())
@@ -50,7 +53,9 @@ export function useDateTimeField(field: { model: Ref<number>; isUTC: () => boole
 
   function onBlur() {
     isEditing = false
-    commit(draftValue.value)
+    // A text that the user left as it was must not undo what changed from outside in the meantime.
+    if (draftValue.value === restorePoint) showBound()
+    else commit(draftValue.value)
   }
 
   function onClick(event: Event) {

@@ -5,6 +5,7 @@ import { createApp } from 'vue'
 import { createRouter, createWebHashHistory } from 'vue-router'
 import { quasarOptions } from '@/components/quasar'
 import '@/components/theme'
+import { useAppStore } from '@/instruments/stores/app-store'
 import App from './App.vue'
 import { startAppLogger } from './boot/app-logger'
 import type { BootStep } from './boot/boot-context'
@@ -32,5 +33,7 @@ export async function startApplication(provided: Features): Promise<void> {
       console.error('A step of the start failed:', failure)
     }
   }
+  // An empty drawer would only take the page's room.
+  if (!features.HelpGuide) useAppStore().holdBackHelp()
   app.mount('#app')
 }

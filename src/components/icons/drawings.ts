@@ -23,8 +23,8 @@ export const TvLogo = drawing(markRing, markNeedle, markCrest)
 
 export const TvLogoOriginal: Drawing = props =>
   h('svg', { class: 'svg-icon', viewBox: '0 0 24 24', ...square(props) }, [
-    h('path', { d: markRing, stroke: '#0b4f6c', 'stroke-width': 1.8 }),
-    h('path', { d: markNeedle, stroke: '#0b4f6c', 'stroke-width': 1.8 }),
+    h('path', { d: markRing, stroke: '#2480a8', 'stroke-width': 1.8 }),
+    h('path', { d: markNeedle, stroke: '#2480a8', 'stroke-width': 1.8 }),
     h('path', { d: markCrest, stroke: '#1ba0ae', 'stroke-width': 1.8 }),
   ])
 
