@@ -3,7 +3,14 @@ import vue from 'eslint-plugin-vue'
 
 // Imports only go down (docs/design.md). Each row: the folders of a floor, and what they may not import.
 const features = ['planning', 'live', 'data', 'diagnostics', 'maintenance', 'support']
-const floors = [['base', 'i18n'], ['records', 'commands', 'components'], ['engine'], ['instruments'], ['shell'], features]
+const floors = [
+  ['base', 'i18n'],
+  ['records', 'commands', 'components'],
+  ['engine'],
+  ['instruments'],
+  ['shell'],
+  features,
+]
 const forbidden = floor => [...floors.slice(floor + 1).flat(), 'host'].map(folder => `@/${folder}/**`)
 const floorRules = floors.map((folders, floor) => ({
   files: folders.map(folder => `src/${folder}/**`),
@@ -11,7 +18,11 @@ const floorRules = floors.map((folders, floor) => ({
   rules: {
     'no-restricted-imports': [
       'error',
-      { patterns: [{ group: [...forbidden(floor), '!@/host/protocol'], message: 'Imports only go down; see docs/design.md.' }] },
+      {
+        patterns: [
+          { group: [...forbidden(floor), '!@/host/protocol'], message: 'Imports only go down; see docs/design.md.' },
+        ],
+      },
     ],
   },
 }))
@@ -24,7 +35,10 @@ export default tseslint.config(
   {
     rules: {
       '@typescript-eslint/no-explicit-any': 'error',
-      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' }],
+      '@typescript-eslint/no-unused-vars': [
+        'error',
+        { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' },
+      ],
       'no-console': 'off',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
       // Layout of templates is the formatter's.
@@ -44,7 +58,20 @@ export default tseslint.config(
   {
     files: ['src/host/**'],
     rules: {
-      'no-restricted-imports': ['error', { patterns: [{ group: floors.slice(1).flat().map(f => `@/${f}/**`), message: 'The host holds no instrument logic.' }] }],
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              group: floors
+                .slice(1)
+                .flat()
+                .map(f => `@/${f}/**`),
+              message: 'The host holds no instrument logic.',
+            },
+          ],
+        },
+      ],
     },
   },
 )

@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
-import { installPackages } from './setup.mjs'
+import { installPackages, run, stop } from './setup.mjs'
 
 installPackages()
-const { buildIfNeeded, findHostProgram, root } = await import('./build.mjs')
+const { findHostProgram, root } = await import('./build.mjs')
 const { createServer } = await import('vite')
 
-await buildIfNeeded()
+// In a process of its own: a build switches the one that it runs in to production, where pages can't be replaced alone.
+if (run(process.execPath, ['scripts/build.mjs']) !== 0) stop('The build failed.')
 
 // The pages come through the host, so that their origin and bridge are the real ones; only the reload messages come
 // straight from this server, at its own port.

@@ -26,8 +26,7 @@ export function installPackages() {
  * it. As root on Debian they are installed, else one line says what to do. Gives true when all are there.
  */
 export function installPrograms(programs) {
-  const getMissing = () =>
-    programs.filter(({ names }) => !names.some(isOnPath)).map(({ debianPackage }) => debianPackage)
+  const getMissing = () => programs.filter(program => !isInstalled(program)).map(({ debianPackage }) => debianPackage)
   let missing = getMissing()
   if (missing.length > 0 && process.getuid?.() === 0 && isOnPath('apt-get')) {
     console.log(`Installing ${missing.join(', ')} ...`)
@@ -39,6 +38,8 @@ export function installPrograms(programs) {
   if (missing.length > 0) console.log(`Please install what is missing: ${missing.join(' ')}`)
   return missing.length === 0
 }
+
+export const isInstalled = ({ names }) => names.some(isOnPath)
 
 export const chromium = {
   names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'],

@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process'
-import { chromium, dialogs, installPackages, installPrograms, stop } from './setup.mjs'
+import { chromium, dialogs, installPackages, installPrograms, isInstalled, stop } from './setup.mjs'
 
 installPackages()
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 // Without a display the user's own browser is used, and the host can show no dialog.
 if (hasDisplay && process.platform === 'linux') {
-  const hasBrowser = process.env.QUORVANE_BROWSER || installPrograms([chromium])
-  if (!hasBrowser) process.exit(1)
-  installPrograms([dialogs])
+  const needsBrowser = !process.env.QUORVANE_BROWSER
+  installPrograms(needsBrowser ? [chromium, dialogs] : [dialogs])
+  if (needsBrowser && !isInstalled(chromium)) process.exit(1)
 }
 
 const { buildIfNeeded, findHostProgram } = await import('./build.mjs')

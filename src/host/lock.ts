@@ -9,15 +9,17 @@ export interface LockEntry {
   token: string
 }
 
+const answerTimeoutMs = 3000
+
 export interface Lock {
   release(): Promise<void>
 }
 
 /**
- * Makes this process the only host of the profile. Undefined when another one runs; it has then been asked to show its
- * window. A lock that a killed host left behind is taken over.
+ * Makes this process the only host of the profile. Gives a text when another one runs; it has then been asked to show
+ * its window, and answered with this. A lock that a killed host left behind is taken over.
  */
-export async function takeLock(profile: string, entry: LockEntry): Promise<Lock | undefined> {
+export async function takeLock(profile: string, entry: LockEntry): Promise<Lock | string> {
   const file = join(profile, 'host.lock')
   const ownFile = `${file}.${process.pid}`
   await mkdir(profile, { recursive: true, mode: 0o700 })
@@ -28,7 +30,8 @@ export async function takeLock(profile: string, entry: LockEntry): Promise<Lock 
       const isTaken = await link(ownFile, file).then(() => true, refuseUnlessExists)
       if (isTaken) return { release: () => rm(file, { force: true }) }
       const other = await readFile(file, 'utf8').catch(() => '')
-      if (await showOther(other)) return undefined
+      const answer = await showOther(other)
+      if (answer !== undefined) return answer
       const current = await readFile(file, 'utf8').catch(() => '')
       if (current === other) await rm(file, { force: true })
     }
@@ -42,14 +45,15 @@ function refuseUnlessExists(error: NodeJS.ErrnoException): false {
   return false
 }
 
-function showOther(text: string): Promise<boolean> {
+/** What the host that holds the lock answers; undefined when there is none any more. */
+function showOther(text: string): Promise<string | undefined> {
   let entry: LockEntry
   try {
     entry = JSON.parse(text)
   } catch {
-    return Promise.resolve(false)
+    return Promise.resolve(undefined)
   }
-  return new Promise(resolve => {
+  return new Promise((resolve, reject) => {
     const asking = request(
       {
         method: 'POST',
@@ -59,16 +63,18 @@ function showOther(text: string): Promise<boolean> {
         headers: { host: entry.hostName, 'x-bridge-token': entry.token },
       },
       response => {
-        response.resume()
-        resolve(response.statusCode === 200)
+        let answer = ''
+        response.setEncoding('utf8')
+        response.on('data', chunk => (answer += chunk))
+        response.on('end', () => resolve(response.statusCode === 200 ? answer : undefined))
       },
     )
     // Something that takes the connection but never answers is a hanging host, which still holds the profile.
-    asking.setTimeout(3000, () => {
-      resolve(true)
+    asking.setTimeout(answerTimeoutMs, () => {
+      reject(new Error('it runs already, but does not answer. End that process first'))
       asking.destroy()
     })
-    asking.on('error', () => resolve(false))
+    asking.on('error', () => resolve(undefined))
     asking.end()
   })
 }

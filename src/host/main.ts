@@ -34,7 +34,10 @@ async function main(): Promise<void> {
   const isPlainBrowser = !isHeadless && !hasDisplay()
   const pages = pagesAddress ? developmentPages(pagesAddress) : await readBuiltPages(join(programFolder, '../pages'))
   const services = { ...serviceFactories, host: createHostServiceFactory(() => window) }
-  const onShow = () => void window?.show().catch(error => console.log('The window could not be shown:', error.message))
+  const onShow = () => {
+    window?.show().catch(error => console.log('The window could not be shown:', error.message))
+    return isPlainBrowser ? getInvitation() : 'Its window has been brought up.'
+  }
   const common = { pages, services, token, onShow }
 
   if (isPlainBrowser) {
@@ -48,21 +51,24 @@ async function main(): Promise<void> {
   }
 
   const hostName = isPlainBrowser ? `localhost:${server.port}` : new URL(windowOrigin).host
-  lock = await takeLock(profile, { port: server.port, hostName, token })
-  if (!lock) {
-    console.log('Quorvane runs already; its window has been brought up.')
+  const taken = await takeLock(profile, { port: server.port, hostName, token })
+  if (typeof taken === 'string') {
+    console.log(`Quorvane runs already. ${taken}`)
     return end(0)
   }
+  lock = taken
   preventSuspension()
 
   if (isPlainBrowser) {
-    console.log('There is no display to open a window on. To use Quorvane in a browser on this machine, open')
-    console.log(`\n    http://localhost:${server.port}/?access=${token}\n`)
+    console.log(`There is no display to open a window on. ${getInvitation()}`)
     console.log('and leave this program running. End it with Ctrl+C.')
     return
   }
   await openWindow(server.port)
 }
+
+const getInvitation = () =>
+  `To use it in a browser on this machine, open\n\n    http://localhost:${server?.port}/?access=${token}\n`
 
 async function openWindow(port: number): Promise<void> {
   const { browser: program = await findBrowser(), profile, isHeadless, debugPort } = hostSettings
@@ -70,8 +76,8 @@ async function openWindow(port: number): Promise<void> {
   const blankAddress = `${windowOrigin}/blank`
   const started = await startBrowser({ program, profile, address: blankAddress, port, isHeadless, debugPort })
   browser = started
-  const endedEarly = started.ended.then(ending => {
-    throw new Error(`${program} ${ending}`)
+  const endedEarly = started.ended.then(({ description }) => {
+    throw new Error(`${program} ${description}`)
   })
   const opening = openApplicationWindow({
     browser: started,
@@ -89,7 +95,7 @@ async function openWindow(port: number): Promise<void> {
   window = await Promise.race([opening, endedEarly])
   console.log('Quorvane is open.')
   // Closing the window ends the browser, and the browser's end is the application's.
-  endedEarly.catch(() => end(0))
+  void started.ended.then(({ isOrderly }) => (isOrderly ? end(0) : endedEarly.catch(fail)))
 }
 
 const getVersions = (engine: string) => ({ shell: __APP_VERSION__, runtime: process.versions.node, engine })

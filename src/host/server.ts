@@ -21,8 +21,8 @@ export interface ServerOptions {
   getOrigin(port: number): string
   /** In an ordinary browser the server itself puts the bridge script into the page, for who knows the token. */
   inlineScript?: string
-  /** Called when a second start of the application asks for this one's window. */
-  onShow(): void
+  /** Called when a second start of the application asks for this one; gives what that one tells the user. */
+  onShow(): string
 }
 
 export interface HostServer {
@@ -41,13 +41,15 @@ export async function startServer(options: ServerOptions): Promise<HostServer> {
   const replaceChannel = (next?: PageChannel) => {
     const previous = channel
     channel = next
-    if (previous) lastDisposal = Promise.race([previous.close(), waitForTimeout()])
+    // A page that came and went while it waited must not hide what the one before it still holds.
+    if (previous) lastDisposal = Promise.all([lastDisposal, Promise.race([previous.close(), waitForTimeout()])])
     return lastDisposal
   }
 
   const server = createServer((request, response) => {
     void answer(request, response, options, origin).catch(error => {
-      console.error(`Answering ${request.url} failed:`, error)
+      // Without the query, which may hold the token.
+      console.error(`Answering ${request.url?.replace(/\?.*/, '')} failed:`, error)
       if (!response.headersSent) response.writeHead(500)
       response.end()
     })
@@ -95,23 +97,23 @@ export async function startServer(options: ServerOptions): Promise<HostServer> {
 }
 
 async function answer(request: IncomingMessage, response: ServerResponse, options: ServerOptions, origin: string) {
-  const refuse = (status: number, text: string) => {
+  const reply = (status: number, text: string) => {
     response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8' }).end(text)
   }
   // Another name in this header means that a foreign web page made its own name point to this machine.
-  if (request.headers.host !== new URL(origin).host) return refuse(403, 'Unknown host name')
+  if (request.headers.host !== new URL(origin).host) return reply(403, 'Unknown host name')
+  if (!URL.canParse(request.url ?? '/', origin)) return reply(400, 'Not an address')
   const url = new URL(request.url ?? '/', origin)
   const hasToken = isSameToken(request.headers['x-bridge-token'], options.token)
 
   if (request.method === 'POST' && url.pathname === '/show') {
-    if (!hasToken) return refuse(403, 'Wrong token')
-    options.onShow()
-    return refuse(200, 'shown')
+    if (!hasToken) return reply(403, 'Wrong token')
+    return reply(200, options.onShow())
   }
-  if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(405, 'Only GET')
+  if (request.method !== 'GET' && request.method !== 'HEAD') return reply(405, 'Only GET')
 
   if (url.pathname === '/file') {
-    if (!hasToken) return refuse(403, 'Wrong token')
+    if (!hasToken) return reply(403, 'Wrong token')
     return sendFile(url.searchParams.get('path') ?? '', response)
   }
   if (url.pathname === '/blank') {
@@ -129,11 +131,11 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
     isStartPage &&
     !isSameToken(url.searchParams.get('access'), options.token)
   ) {
-    return refuse(403, 'Open the address that the application has printed.')
+    return reply(403, 'Open the address that the application has printed.')
   }
 
   const page = await options.pages(path, url.search)
-  if (!page) return refuse(404, 'Not found')
+  if (!page) return reply(404, 'Not found')
   const body =
     isStartPage && options.inlineScript !== undefined ? insertScript(page.body, options.inlineScript) : page.body
   // Without ranges a video can't start again at its end.

@@ -18,7 +18,7 @@ export interface Browser {
   process: ChildProcess
   pipe: BrowserPipe
   /** Completes with how it ended and what it wrote last. */
-  ended: Promise<string>
+  ended: Promise<{ isOrderly: boolean; description: string }>
 }
 
 const programNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -47,9 +47,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   })
   let lastErrors = ''
   child.stderr?.on('data', chunk => (lastErrors = (lastErrors + chunk).slice(-1000)))
-  const ended = new Promise<string>(resolve => {
-    child.on('error', error => resolve(error.message))
-    child.on('close', (code, signal) => resolve(`ended with ${signal ?? `code ${code}`}\n${lastErrors}`))
+  const ended: Browser['ended'] = new Promise(resolve => {
+    child.on('error', error => resolve({ isOrderly: false, description: `does not start: ${error.message}` }))
+    child.on('close', (code, signal) => {
+      resolve({ isOrderly: code === 0, description: `ended with ${signal ?? `code ${code}`}\n${lastErrors}` })
+    })
   })
   return { process: child, ended, pipe: openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable) }
 }
