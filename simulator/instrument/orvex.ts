@@ -125,7 +125,8 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     const sources = planRecords({ ...model, settings })
     const spanMs = Math.min(86_400_000, 2000 * Math.min(...sources.map(({ intervalMs }) => intervalMs)))
     const start = clock.now().getTime() - spanMs
-    const records = makeRecords(sources, start, spanMs, sources.map(() => 0)) // prettier-ignore
+    const counters = sources.map(() => 0)
+    const records = makeRecords(sources, start, spanMs, counters)
     return Buffer.concat([writeText(model.family, describe()), ...records])
   }
 
@@ -399,7 +400,7 @@ function joinFields(fields: [string, string][], asked: string[], isNmea: boolean
 }
 
 /** Splits `FN="a,b",SA=0,CONFIG`; a bare name has no value. */
-export function readArguments(text: string): Map<string, string | undefined> {
+function readArguments(text: string): Map<string, string | undefined> {
   const parts = text === '' ? [] : text.split(/,(?=(?:[^"]*"[^"]*")*[^"]*$)/)
   return new Map(parts.map(part => (part.includes('=') ? splitOnce(part, '=') : [part, undefined])))
 }

@@ -1,8 +1,8 @@
 """A pseudo-terminal whose far end is this process's standard input and output.
 
 Usage: serial-line.py LINK
-It ends, and the port goes away, when its input ends. Input is raw. Output comes in frames: rate and length as 32-bit numbers, then the bytes. A frame without bytes tells
-that the port was opened, set to another rate, or closed (rate 0).
+It ends, and the port goes away, when its input ends. Input is raw. Output comes in frames: rate and length as 32-bit
+numbers, then the bytes. A frame without bytes tells that the port was opened, set to another rate, or closed (rate 0).
 """
 import fcntl
 import os

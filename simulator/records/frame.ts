@@ -1,7 +1,7 @@
 import { sumWords } from '../instrument/recorder'
 
 /** Family bytes of record headers. */
-export const familyBytes: Record<string, number> = {
+const familyBytes: Record<string, number> = {
   veyra: 0x10,
   dvl: 0x16,
   drussel: 0x20,

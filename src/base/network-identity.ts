@@ -21,8 +21,18 @@ export function isSameSerialNumber(value: string | number, wanted: string): bool
   )
 }
 
+/** True for the Pellix of both generations, however discovery or a form names it. */
+export function isPellixType(instrumentType = ''): boolean {
+  return instrumentType.toLowerCase().includes('pellix')
+}
+
+/** The network board answered, and tells in fields of their own about the instrument behind it. */
+export function isBehindBoard({ dataVersion, instrumentType }: DiscoveredIdentity): boolean {
+  return dataVersion === 4 && !isPellixType(instrumentType)
+}
+
 export function matchesDiscoveredInstrument(identity: DiscoveredIdentity, wanted: string): boolean {
-  const { dataVersion, instrumentType, serialNo, BBPSerialNo = '' } = identity
-  const isBehindBoard = dataVersion === 4 && !instrumentType.toLowerCase().includes('pellix')
-  return isSameSerialNumber(isBehindBoard && String(BBPSerialNo).trim() !== '' ? BBPSerialNo : serialNo, wanted)
+  const { serialNo, BBPSerialNo = '' } = identity
+  const isToldByBoard = isBehindBoard(identity) && String(BBPSerialNo).trim() !== ''
+  return isSameSerialNumber(isToldByBoard ? BBPSerialNo : serialNo, wanted)
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 
 /** How a second start reaches the running one. */
 export interface LockEntry {
+  processId: number
   port: number
   hostName: string
   token: string
@@ -69,12 +70,21 @@ function showOther(text: string): Promise<string | undefined> {
         response.on('end', () => resolve(response.statusCode === 200 ? answer : undefined))
       },
     )
-    // Something that takes the connection but never answers is a hanging host, which still holds the profile.
+    // What takes the connection but never answers is a hanging host, which still holds the profile, or a stranger.
     asking.setTimeout(answerTimeoutMs, () => {
-      reject(new Error('it runs already, but does not answer. End that process first'))
-      asking.destroy()
+      const { processId } = entry
+      if (isRunning(processId)) reject(new Error(`it runs already, but hangs. End its process ${processId} first`))
+      asking.destroy(new Error('No answer'))
     })
     asking.on('error', () => resolve(undefined))
     asking.end()
   })
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
 }

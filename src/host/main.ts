@@ -13,7 +13,7 @@ import { hasDisplay, hostSettings } from '@/host/settings'
 import { preventSuspension } from '@/host/suspension'
 import { openApplicationWindow, type ApplicationWindow } from '@/host/window/application-window'
 import { findBrowser, startBrowser, type Browser } from '@/host/window/browser'
-import { removeSystemFrame } from '@/host/window/frame'
+import { removeSystemFrame } from '@/host/window/system-frame'
 
 const windowOrigin = 'http://app.localhost'
 /** Stays the same when it is free, for a browser keeps stored settings by address. */
@@ -51,7 +51,7 @@ async function main(): Promise<void> {
   }
 
   const hostName = isPlainBrowser ? `localhost:${server.port}` : new URL(windowOrigin).host
-  const taken = await takeLock(profile, { port: server.port, hostName, token })
+  const taken = await takeLock(profile, { processId: process.pid, port: server.port, hostName, token })
   if (typeof taken === 'string') {
     console.log(`Quorvane runs already. ${taken}`)
     return end(0)

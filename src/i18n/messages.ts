@@ -2,6 +2,9 @@
 export const validLanguages = ['en', 'de', 'fr', 'es', 'pt', 'ja', 'zh'] as const
 export type Language = (typeof validLanguages)[number]
 
+/** The translator of a message table, as `useI18n` gives it. */
+export type Translate = (key: string, named?: Record<string, unknown>) => string
+
 /** Languages of the component library's own tables; elsewhere their English text shows. */
 export type TvLanguage = 'en' | 'es' | 'ja' | 'pt' | 'zh'
 

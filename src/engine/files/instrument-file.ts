@@ -1,4 +1,5 @@
 import { crc32, crc32OfJson } from '@/base/checksums'
+import { isPlainRecord } from '@/base/objects'
 import type { ParameterLimit } from '@/commands/types'
 import { isPassword } from '@/engine/masking'
 
@@ -41,13 +42,10 @@ export function writeInstrumentFile(content: Omit<InstrumentFile, 'version' | 'c
 /** True for the content of an intact instrument file; fails otherwise. */
 export function verifyInstrumentFile(content: unknown): true {
   const required = ['creationTime', 'id', 'family', 'version', 'checksum']
-  if (!isRecord(content) || !required.every(name => Object.hasOwn(content, name))) throw new Error('Incorrect data')
+  if (!isPlainRecord(content) || !required.every(name => Object.hasOwn(content, name)))
+    throw new Error('Incorrect data')
   if (content.version !== 1) throw new Error('File has incorrect version')
   const { checksum, ...rest } = content
   if (crc32OfJson(rest) !== checksum) throw new Error('File has incorrect checksum')
   return true
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }

@@ -1,4 +1,5 @@
 import SparkMD5 from 'spark-md5'
+import { toHex } from '@/base/bytes'
 
 export type FirmwareFileType = 'ldr' | 'orx'
 
@@ -93,5 +94,5 @@ export async function sha1HexUpper(bytes: Uint8Array<ArrayBuffer>): Promise<stri
 }
 
 function toHexText(bytes: Uint8Array): string {
-  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+  return Array.from(bytes, byte => toHex(byte, { lowerCase: true })).join('')
 }

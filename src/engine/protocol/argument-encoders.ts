@@ -2,7 +2,7 @@ import type { ParameterType, TesselFieldType } from '@/commands/types'
 import { formatUtcDate } from '@/base/dates'
 
 /** Name of a value's kind in refusals. */
-export function kindOf(value: unknown): string {
+function kindOf(value: unknown): string {
   return value === null ? 'null' : typeof value
 }
 

@@ -1,4 +1,5 @@
 import { concatBytes, toHex } from '@/base/bytes'
+import { isPlainRecord } from '@/base/objects'
 import type { CommandType, InstrumentPlatform, SubCommand } from '@/commands/types'
 import { encodeBinaryArgument, encodeTextArgument } from './argument-encoders'
 import type { ParameterDigest } from './types'
@@ -44,18 +45,10 @@ export function isGetter({ commandType }: SubCommand): boolean {
   return getterTypes.includes(commandType)
 }
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return (
-    typeof value === 'object' &&
-    value !== null &&
-    !(Array.isArray(value) || ArrayBuffer.isView(value) || value instanceof Date)
-  )
-}
-
 /** With two or more parameters the values stand in an object, whose order is the order on the wire. */
 function readRecord({ definition, required }: CommandContext, argument: unknown): NamedValue[] {
   const { apiName, commandType } = definition
-  if (argument != null && !isRecord(argument)) {
+  if (argument != null && !isPlainRecord(argument)) {
     // It has no members: the keyword would go out alone, and its OK would pass for the setting's.
     throw new TypeError(`${apiName} needs an object of parameters, got ${typeof argument}`)
   }

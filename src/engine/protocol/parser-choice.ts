@@ -1,5 +1,6 @@
+import { isPlainRecord } from '@/base/objects'
 import { responseParsers } from '@/engine/replies/response-parsers'
-import { findParameter, isGetter, isRecord, type CommandContext } from './command-assembly'
+import { findParameter, isGetter, type CommandContext } from './command-assembly'
 import type { CommandRequest, ExpectedParameter, ResponseParser } from './types'
 
 interface ReplyOptions {
@@ -65,7 +66,7 @@ function chooseFactory(command: CommandContext, argument: unknown): [kind: strin
 }
 
 function readDownloadOptions(argument: unknown) {
-  const { readLength, useCyclicRedundancyCheck, useChecksum } = isRecord(argument) ? argument : {}
+  const { readLength, useCyclicRedundancyCheck, useChecksum } = isPlainRecord(argument) ? argument : {}
   const checksum = useChecksum === true ? 'cks' : 'none'
   return {
     byteLength: readLength == null ? undefined : Number(readLength),
@@ -75,7 +76,7 @@ function readDownloadOptions(argument: unknown) {
 
 /** The fields that the reply will hold: those asked for in the caller's order, or all in the dictionary's. */
 function listExpected(command: CommandContext, argument: unknown): ExpectedParameter[] | undefined {
-  const asked = isGetter(command.definition) && isRecord(argument) ? Object.keys(argument) : []
+  const asked = isGetter(command.definition) && isPlainRecord(argument) ? Object.keys(argument) : []
   const wanted = asked.filter(name => (argument as Record<string, unknown>)[name] !== false)
   // Naming only fields that are not wanted sends the bare keyword, which asks for everything.
   const names = wanted.length > 0 ? wanted : [...command.parameters.keys()]

@@ -1,3 +1,4 @@
+import { toHex } from '@/base/bytes'
 import type { ReplyOutput } from './reply-stream'
 
 export interface LineOptions {
@@ -134,7 +135,7 @@ function unwrapSentence(line: Uint8Array): Uint8Array {
   let checksum = 0
   for (let i = 1; i < contentEnd; i++) checksum ^= line[i]
   const stated = String.fromCharCode(line[contentEnd + 1], line[contentEnd + 2])
-  if (stated.toUpperCase() !== checksum.toString(16).toUpperCase().padStart(2, '0')) {
+  if (stated.toUpperCase() !== toHex(checksum)) {
     throw new Error('Invalid NMEA checksum')
   }
   return line.subarray(banner.length, contentEnd)

@@ -164,7 +164,7 @@ function readListedValue(text: string, { apiName, type, validValues }: ExpectedP
 const limitItems = /\[.+?;.*?\]|'.*?'|".*?"|-?\d+(?:\.\d+)?/g
 
 /** "([0.20;2.00];-100)": ranges, texts in quotes and numbers. */
-export function readLimitText(text: string): ParameterLimit | false {
+function readLimitText(text: string): ParameterLimit | false {
   if (!text.startsWith('(') || !text.endsWith(')')) return false
   const items = text.slice(1, -1).match(limitItems)
   if (!items) return false

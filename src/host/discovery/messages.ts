@@ -4,7 +4,7 @@
  */
 
 export const headerSize = 24
-export const everyInstrument = 0xffffffff
+const everyInstrument = 0xffffffff
 const makerMark = 'TAVREL'
 const ipConfigSize = 96
 const hostNameSize = 64

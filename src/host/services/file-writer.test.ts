@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { createFileWriterService, joinFileName } from '@/host/services/file-writer'
-import { runService } from '@/host/services/run-service'
+import { runService } from '@/host/services/test-service'
 
 let folder: string
 beforeEach(async () => (folder = await mkdtemp(join(tmpdir(), 'writer-'))))

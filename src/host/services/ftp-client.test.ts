@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createFtpService } from '@/host/services/ftp-client'
-import { runService } from '@/host/services/run-service'
+import { runService } from '@/host/services/test-service'
 import { startFtpServer, type FtpServer, type FtpServerOptions } from '../../../e2e/ftp-server'
 
 const host = '127.0.0.1'

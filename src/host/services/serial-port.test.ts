@@ -1,7 +1,7 @@
 import { open, type FileHandle } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ListedPort } from '@/host/services/serial-list'
-import { runService } from '@/host/services/run-service'
+import { runService } from '@/host/services/test-service'
 import { createSerialChooserService } from '@/host/services/serial-chooser'
 import { createSerialService } from '@/host/services/serial-port'
 import { createSerialPair, type SerialPair } from '../../../e2e/serial-pair'

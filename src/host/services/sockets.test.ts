@@ -2,7 +2,7 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
 import { expect, it } from 'vitest'
-import { runService } from '@/host/services/run-service'
+import { runService } from '@/host/services/test-service'
 import { createTcpService } from '@/host/services/tcp-socket'
 import { createUdpService } from '@/host/services/udp-socket'
 

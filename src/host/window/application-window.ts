@@ -83,6 +83,8 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   const { errorText } = await callPage<{ errorText?: string }>('Page.navigate', { url: options.startAddress })
   if (errorText) throw new Error(`The start page can't be loaded: ${errorText}`)
   await loaded
+  // "Back" would lead to the empty page.
+  await callPage('Page.resetNavigationHistory')
   const bridge = await callPage<{ result: { value: boolean } }>('Runtime.evaluate', {
     expression: "'runtimeBridge' in window",
   })

@@ -24,7 +24,7 @@ export const frontPageMessages = defineMessages({
     de: 'Offline planen',
     fr: 'Planification hors ligne',
     es: 'Planificación sin conexión',
-    pt: 'Planejamento off-line',
+    pt: 'Planejamento offline',
     ja: 'オフライン計画',
     zh: '离线规划',
   },

@@ -9,7 +9,7 @@ import {
   findTesselInstrumentClass,
   findVirtualInstrumentClass,
 } from './class-lookup'
-import { DrusselInstrument, VirtualDrusselInstrument } from './drussel-instrument'
+import { DrusselInstrument, VirtualDrusselInstrument } from './families/drussel'
 import { DvlInstrument, VirtualDvlInstrument } from './families/dvl'
 import {
   HorizontalProfiler2DInstrument,

@@ -1,3 +1,4 @@
+import { isPlainRecord } from '@/base/objects'
 import type { InstrumentConfig } from '@/engine/files/instrument-file'
 
 /** How to measure: all that a file may bring to any instrument of its family. */
@@ -61,9 +62,4 @@ export function mergeWritten(group: unknown, written: unknown): unknown {
   if (written instanceof Uint8Array) return written.slice()
   if (!isPlainRecord(written)) return undefined
   return { ...(isPlainRecord(group) ? group : {}), ...written }
-}
-
-export function isPlainRecord(value: unknown): value is Record<string, unknown> {
-  if (typeof value !== 'object' || value === null) return false
-  return !(Array.isArray(value) || ArrayBuffer.isView(value) || value instanceof Date)
 }

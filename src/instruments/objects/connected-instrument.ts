@@ -1,6 +1,7 @@
 import { computed, ref, type ComputedRef, type Ref } from 'vue'
 import type { FamilyId } from '@/commands/types'
 import { BaseLogMap } from '@/base/log-codes'
+import { isPlainRecord } from '@/base/objects'
 import { sleep } from '@/base/timing'
 import { InstrumentBase } from '@/engine/files/instrument-base'
 import { isPermitted, type PickedFile } from '@/engine/files/file-access'
@@ -12,9 +13,10 @@ import type { CommandOptions, Device } from '@/engine/link/device'
 import { createProtocol, findProtocolFunction, type Protocol } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
 import type { RecordFrame, RecordParser, RecordTypes } from '@/records/framing'
-import { bareOrWhole, isPlainRecord, mergeWritten, nameOfSetting, setterOf, writtenBack } from './configuration'
+import { bareOrWhole, mergeWritten, nameOfSetting, setterOf, writtenBack } from './configuration'
 import type { InstrumentFamily } from './instrument-family'
-import { createLiveDataStore, RecordRingBuffer, type LiveDataStore } from './live-data-store'
+import { createLiveDataStore, type LiveDataStore } from './live-data-store'
+import { RecordRingBuffer } from './record-ring-buffer'
 
 /** Where failures of the data stream are reported; the application's logger is one. */
 export interface FailureLogger {
@@ -141,7 +143,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     this.data.start()
     // Before the start command, or the first records would be missed.
     const parsing = this.startDataParser()
-    reportFailure(parsing)
+    runUnattended(parsing)
     // One that can't start has failed by now; all others run on.
     await Promise.race([parsing, Promise.resolve()])
     try {
@@ -236,7 +238,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   #takeRecord({ data: frame, error }: ParsedItem<RecordFrame>): number | undefined {
     if (!frame) {
       this.#logFailure(error, { message: 'Parser error' })
-      reportFailure(this.stopStreaming())
+      runUnattended(this.stopStreaming())
       return undefined
     }
     try {
@@ -259,14 +261,14 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     }
     const notifyUser = notifyOptions !== undefined
     const options = { code: BaseLogMap.PARSER_ERROR, level: 'ERROR', notifyUser, notifyOptions } as const
-    reportFailure(this.logger.genericError(error, options))
+    runUnattended(this.logger.genericError(error, options))
   }
 }
 
 guardOperations(ConnectedInstrument, [requireConnected], ['stopStreaming', 'configure'])
 guardOperations(ConnectedInstrument, [requireConnected, requireCommandMode], ['startStreaming', 'downloadData'])
 
-/** For work that nobody waits for. */
-export function reportFailure(work: unknown) {
+/** For work that nobody waits for: its failure goes to the console. */
+export function runUnattended(work: unknown) {
   Promise.resolve(work).catch(failure => console.error(failure))
 }

@@ -15,8 +15,6 @@ import {
   type InstrumentMode,
 } from './identity-text'
 
-export type { InstrumentMode } from './identity-text'
-
 export interface Credentials {
   username: string
   password: string

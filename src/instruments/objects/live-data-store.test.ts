@@ -2,7 +2,8 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
-import { createLiveDataStore, RecordRingBuffer, type LiveDataStore, type LiveRecord } from './live-data-store'
+import { createLiveDataStore, type LiveDataStore } from './live-data-store'
+import { RecordRingBuffer, type LiveRecord } from './record-ring-buffer'
 
 const record = (n: number, more: object = {}): LiveRecord & object => ({
   className: 'Echo',

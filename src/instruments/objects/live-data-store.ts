@@ -1,8 +1,6 @@
 import { markRaw, shallowReadonly, shallowRef, triggerRef, type ShallowRef } from 'vue'
 import type { LiveRecord, RecordColumns, RecordRingBuffer, StoredRecord } from './record-ring-buffer'
 
-export { RecordRingBuffer, type LiveRecord, type RecordColumns, type StoredRecord } from './record-ring-buffer'
-
 export interface RecordCount {
   /** Records of the class since the store was made; resets don't change it. */
   count: number

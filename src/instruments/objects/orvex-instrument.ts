@@ -12,7 +12,7 @@ import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { CommandRequest, ProtocolFunction } from '@/engine/protocol/types'
 import { responseParsers } from '@/engine/replies/response-parsers'
 import { formatUtcOffset, readClockFields, toLocalWallClock } from './clock-fields'
-import { reportFailure, type ExecuteOptions, type FirmwareVersions } from './connected-instrument'
+import { runUnattended, type ExecuteOptions, type FirmwareVersions } from './connected-instrument'
 import { OrvexInstrumentBase } from './orvex-instrument-base'
 
 type NetworkBoard = ReturnType<typeof createSecProtocol>
@@ -233,7 +233,7 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     this.data.reset()
     this.data.start()
     await this.startCompass(numberForAverage, saveToFile, flag)
-    reportFailure(this.startCompassParser(onData))
+    runUnattended(this.startCompassParser(onData))
     this.isStreaming.value = true
     return true
   }
@@ -252,7 +252,7 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
         return
       }
       console.error(item.error)
-      reportFailure(this.stopCompassStreaming())
+      runUnattended(this.stopCompassStreaming())
     })
   }
 

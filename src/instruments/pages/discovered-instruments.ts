@@ -1,4 +1,4 @@
-import { formatIpv4, type DiscoveredIdentity } from '@/base/network-identity'
+import { formatIpv4, isBehindBoard, isPellixType, type DiscoveredIdentity } from '@/base/network-identity'
 
 /** What an instrument, or the network board in front of it, says of itself. */
 export interface InstrumentIdentity extends DiscoveredIdentity {
@@ -33,7 +33,7 @@ export function isSupported(identity: InstrumentIdentity): boolean {
 }
 
 export function getInstrumentLabel(identity: InstrumentIdentity): string {
-  if (isPellix(identity)) return 'Pellix'
+  if (isPellixType(identity.instrumentType)) return 'Pellix'
   return isBehindBoard(identity) ? (identity.BBPName ?? '') : identity.instrumentType
 }
 
@@ -73,6 +73,3 @@ export function sortDiscovered(
     return first === second ? 0 : first < second ? -direction : direction
   })
 }
-
-const isPellix = ({ instrumentType }: InstrumentIdentity) => instrumentType.toLowerCase().includes('pellix')
-const isBehindBoard = (identity: InstrumentIdentity) => identity.dataVersion === 4 && !isPellix(identity)

@@ -1,10 +1,10 @@
 import { pad } from '@/base/bytes'
 import type { FamilyId } from '@/commands/types'
+import type { Translate } from '@/i18n/messages'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import type { InstrumentFirmware } from '@/instruments/stores/instrument-store'
-import { checkFirmwareUpdate, fetchUpdatesXml, type FirmwareUpdate } from '@/instruments/update/update-check'
+import { checkFirmwareUpdate, fetchUpdatesXml, type AvailableFirmware } from '@/instruments/update/update-check'
 import type { UpdateNotice } from '@/instruments/update/update-dialog'
-import type { Translate } from './link-lines'
 
 /** Names in the list of available versions. The other families get their firmware by other ways. */
 const updateNames: Partial<Record<FamilyId, string>> = {
@@ -50,6 +50,6 @@ export async function checkFirmware(
   return { isFirmware: true, isLatest: true, message: isListed ? upToDate : notChecked }
 }
 
-function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: FirmwareUpdate): string {
+function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: AvailableFirmware): string {
   return `Version: ${version || `${variant}${pad(bbpVersion, 4)}_${bbpMinorVersion}`}`
 }

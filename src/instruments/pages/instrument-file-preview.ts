@@ -1,9 +1,9 @@
 import type { PickedFile } from '@/engine/files/file-access'
 import { VirtualInstrumentBase } from '@/engine/files/instrument-base'
 import type { InstrumentFile } from '@/engine/files/instrument-file'
+import type { Translate } from '@/i18n/messages'
 import { findInstrumentClass, findVirtualInstrumentClass, type Instrument } from '@/instruments/objects/class-lookup'
 import { pictureOf } from './instrument-card'
-import type { Translate } from './link-lines'
 
 export type InstrumentFilePreview =
   | { error: true; message: string; icon?: string }

@@ -1,5 +1,5 @@
 import type { HardwareDescription, InstrumentConfig } from '@/engine/files/instrument-file'
-import type { Translate } from './link-lines'
+import type { Translate } from '@/i18n/messages'
 
 export interface InstrumentNode {
   label: string

@@ -1,16 +1,17 @@
 import { ref, shallowRef } from 'vue'
+import { sleepUnlessAborted } from '@/base/timing'
 import type { BridgeApi, DiscoveredInstrument } from '@/host/protocol'
-import { LogMap, logger } from '@/instruments/logging/logger'
+import type { Translate } from '@/i18n/messages'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
 import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
 import { isSupported, type DiscoveredEntry } from './discovered-instruments'
-
-export type InstrumentScan = ReturnType<typeof createInstrumentScan>
 
 /** Long enough for two requests. */
 const scanMs = 6000
 
 /** The list of the instruments on the local network, for as long as a page shows it. */
-export function createInstrumentScan(t: (key: string) => string, showAll: () => boolean) {
+export function createInstrumentScan(t: Translate, showAll: () => boolean) {
   const isScanning = ref(false)
   const instruments = shallowRef<DiscoveredEntry[]>([])
   let running: AbortController | undefined
@@ -38,8 +39,7 @@ export function createInstrumentScan(t: (key: string) => string, showAll: () => 
         await takeDiscoveryTurn(() => discover(bridge, add, abort.signal))
       } catch (failure) {
         if (abort.signal.aborted) return console.error('Could not end the search for instruments:', failure)
-        const notifyOptions = { message: t('connectDevice.desktop.udpNotDiscoverable') }
-        await logger.genericError(failure, { code: LogMap.NETWORK_UDP_FAILED, notifyUser: true, notifyOptions })
+        reportFailure(failure, LogMap.NETWORK_UDP_FAILED, t('connectDevice.desktop.udpNotDiscoverable'))
       } finally {
         if (running === abort) isScanning.value = false
       }
@@ -62,21 +62,8 @@ async function discover(
     // The page may have gone while the port was being bound.
     if (signal.aborted) return
     await configurator.startDiscovery(found)
-    await pause(scanMs, signal)
+    await sleepUnlessAborted(scanMs, signal)
   } finally {
     await configurator.stopDiscovery().finally(() => configurator.dispose())
   }
-}
-
-function pause(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise(resolve => {
-    if (signal.aborted) return resolve()
-    const end = () => {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, ms)
-    signal.addEventListener('abort', end)
-  })
 }

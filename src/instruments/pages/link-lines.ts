@@ -1,8 +1,6 @@
 import type { ConnectionStats, ReaderCounts } from '@/engine/link/link'
+import type { Translate } from '@/i18n/messages'
 import { formatByteCount } from './byte-count'
-
-/** The translator of a message table. */
-export type Translate = (key: string, named?: Record<string, unknown>) => string
 
 export interface LinkFacts {
   /** -1 or undefined until the instrument has told it. */

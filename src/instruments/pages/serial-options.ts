@@ -1,5 +1,6 @@
+import type { Translate } from '@/i18n/messages'
 import type { ScanStatusText } from '@/instruments/stores/connection/serial-step'
-import { baudRateOptions } from '@/instruments/transports/serial-transport'
+import { baudRateOptions } from '@/instruments/transports/baud-rates'
 
 const unavailableForOndrel2 = [625_000, 921_600, 1_250_000]
 
@@ -13,7 +14,7 @@ export function getBaudRateLabel(isAutoBaud: boolean, isChangingBaudRate: boolea
   return `connectDevice.baudRate.${isChangingBaudRate ? 'currentBaudRate' : 'baudRate'}`
 }
 
-export function createScanStatusText(t: (key: string, values: Record<string, number>) => string): ScanStatusText {
+export function createScanStatusText(t: Translate): ScanStatusText {
   return (baudRate, status, { current, of }) =>
     status === 'SUCCESS'
       ? t('connectDevice.baudRate.connectingWith', { baudrate: baudRate })

@@ -3,12 +3,13 @@ import type {} from 'pinia-plugin-persistedstate'
 import { computed, markRaw, shallowRef } from 'vue'
 import { createDevice } from '@/engine/link/device'
 import { LogMap, logger } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Credentials, CredentialsProvider } from '@/instruments/objects/identification'
 import { createNetworkConnector } from '@/instruments/transports/network-transport'
 import { createSerialUtilityFunctions } from '@/instruments/transports/serial-transport'
 import { useAppStore } from './app-store'
 import { connectInstrument } from './connection/connect-instrument'
-import { createConnectionState, type InstrumentConnection, type SerialPortType } from './connection/connection-state'
+import { createLinkState, type InstrumentConnection, type SerialPortType } from './connection/link-state'
 import { credentialsOf } from './connection/credentials'
 import { openNetworkLink } from './connection/network-step'
 import { refreshPortList } from './connection/port-list'
@@ -32,7 +33,7 @@ export const useConnectionStore = defineStore(
     const appStore = useAppStore()
     const instrumentStore = useInstrumentStore()
     const { isDesktop } = appStore
-    const state = createConnectionState()
+    const state = createLinkState()
     const device = createDevice()
     const serial = markRaw(createSerialUtilityFunctions(isDesktop))
     const network = createNetworkConnector()
@@ -179,9 +180,7 @@ export const useConnectionStore = defineStore(
         const { serialNumber, locationId } = port as { serialNumber?: string; locationId?: string }
         state.serialPortInfo.value = { id: serialNumber ?? '', name: locationId ?? 'Selected' }
       } catch (failure) {
-        const notifyOptions = { message: 'Error when selecting serial port' }
-        const options = { code: LogMap.UART_SETUP_FAILED, notifyUser: true, notifyOptions }
-        await logger.genericError(failure, options).catch(reason => console.error(reason))
+        reportFailure(failure, LogMap.UART_SETUP_FAILED, 'Error when selecting serial port')
         state.serialPort.value = undefined
         await disconnect()
       }

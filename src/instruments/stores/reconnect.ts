@@ -1,14 +1,14 @@
 import { Loading } from 'quasar'
 import { sleep } from '@/base/timing'
+import { discoverBySerialNumber, reconnectWithDiscovery } from '@/instruments/transports/discovery-reconnect'
 import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
-import { discoverBySerialNumber, reconnectWithDiscovery } from '@/instruments/transports/network-transport'
-import type { ConnectionState, InstrumentConnection } from './connection/connection-state'
+import type { LinkState, InstrumentConnection } from './connection/link-state'
 import { reportConnectFailure } from './connection/report-connect-failure'
 import { createSerialLink } from './connection/serial-step'
 import { useInstrumentStore } from './instrument-store'
 
 export interface ReconnectSources {
-  state: ConnectionState
+  state: LinkState
   /** To `networkHostName`, as the kind of instrument that was connected last. */
   connectNetwork(): Promise<void>
   isConnected(): boolean

@@ -1,11 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Listener } from '@/host/protocol'
-import {
-  createNetworkConnector,
-  createSocketTransport,
-  discoverBySerialNumber,
-  reconnectWithDiscovery,
-} from './network-transport'
+import { discoverBySerialNumber, reconnectWithDiscovery } from './discovery-reconnect'
+import { createNetworkConnector } from './network-transport'
+import { createSocketTransport } from './socket-transport'
 
 /** The host's sockets: each remembers what was done to it, and connects unless its port is named as refusing or slow. */
 function stubSockets({ refused = [] as number[], silent = [] as number[] } = {}) {

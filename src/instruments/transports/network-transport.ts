@@ -1,10 +1,8 @@
+import { isPellixType } from '@/base/network-identity'
 import { sleep } from '@/base/timing'
 import type { NetworkConnection } from '@/engine/link/connection'
 import { createSocketTransport, type SocketTransport } from './socket-transport'
 import type { StreamConnection } from './stream-connection'
-
-export { createSocketTransport, type SocketTransport } from './socket-transport'
-export { discoverBySerialNumber, reconnectWithDiscovery } from './discovery-reconnect'
 
 export const commandPort = 9000
 /** Carries commands and data of a Pellix, which has no other port. */
@@ -43,10 +41,6 @@ export interface NetworkConnector {
 }
 
 const pauseAfterAbortMs = 1000
-
-export function isPellixType(instrumentType = ''): boolean {
-  return instrumentType.toLowerCase().includes('pellix')
-}
 
 /** One for the application: it keeps overlapping connects apart. */
 export function createNetworkConnector(): NetworkConnector {

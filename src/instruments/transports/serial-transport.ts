@@ -1,10 +1,8 @@
-import { sleep, withTimeout } from '@/base/timing'
+import { sleep, sleepUnlessAborted, withTimeout } from '@/base/timing'
 import type { SerialOpenOptions, SerialPortEntry, SerialPortObject } from '@/host/protocol'
 import { isBusy, scanBaudRate, type ReportScan } from './baud-rates'
 import { createPortChooser } from './port-chooser'
 import type { SerialStreamConnection } from './stream-connection'
-
-export { baudRateOptions, baudRates, type AutoScanStatus, type ReportScan } from './baud-rates'
 
 export interface SerialConnectOptions extends Partial<SerialOpenOptions> {
   /** Search the rate at which an instrument answers; `baudRate` is tried first. */
@@ -279,16 +277,4 @@ async function releaseWriter(port: SerialPortObject): Promise<void> {
   } catch (failure) {
     console.error('Could not acquire writer for cleanup:', failure)
   }
-}
-
-function sleepUnlessAborted(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise(resolve => {
-    const end = () => {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, ms)
-    signal.addEventListener('abort', end)
-  })
 }

@@ -14,7 +14,7 @@ export interface SoftwareUpdate {
 }
 
 /** Texts that look like numbers arrive as numbers. */
-export interface FirmwareUpdate {
+export interface AvailableFirmware {
   variant?: string | number
   bbpVersion?: string | number
   bbpMinorVersion?: string | number
@@ -26,7 +26,7 @@ export interface FirmwareUpdate {
 interface InstrumentUpdates {
   name: string
   family: string
-  update?: OneOrMore<FirmwareUpdate>
+  update?: OneOrMore<AvailableFirmware>
 }
 
 export interface UpdateList {
@@ -73,7 +73,7 @@ export async function fetchUpdatesXml(): Promise<UpdateList | undefined> {
     console.log('updates.xml: ', list)
     return list
   } catch (failure) {
-    reportFailure(failure)
+    logFailure(failure)
     return undefined
   }
 }
@@ -103,7 +103,7 @@ export async function checkSoftwareUpdate(
     ].join('\n\n')
     return { isLatest: false, message, info, url, version }
   } catch (failure) {
-    reportFailure(failure)
+    logFailure(failure)
     return { message: `Failed to check for updates.\n${(failure as Error).message}` }
   }
 }
@@ -112,7 +112,7 @@ export async function checkSoftwareUpdate(
 export async function checkFirmwareUpdate(
   instrumentName: string,
   running: InstrumentFirmware,
-): Promise<FirmwareUpdate | undefined> {
+): Promise<AvailableFirmware | undefined> {
   try {
     const firmware = (await fetchUpdatesXml())?.updates?.firmware
     if (!firmware) throw new Error('The update list names no firmware')
@@ -123,13 +123,13 @@ export async function checkFirmwareUpdate(
     const [update] = toList(entries[0]?.update)
     return update && isNewerVersion(update.version, running.str) ? update : undefined
   } catch (failure) {
-    reportFailure(failure)
+    logFailure(failure)
     return undefined
   }
 }
 
 /** `dsp` holds the variant in its first digit and the version in the rest: three digits of it, or four. */
-function findNewerDsp(entries: InstrumentUpdates[], dsp: number, dspMinor: number): FirmwareUpdate | undefined {
+function findNewerDsp(entries: InstrumentUpdates[], dsp: number, dspMinor: number): AvailableFirmware | undefined {
   const variant = String(dsp)[0]
   const version = dsp % (dsp >= 10_000 ? 10_000 : 1000)
   const picks = entries.map(({ update }) => {
@@ -150,6 +150,6 @@ function toList<Entry>(entries: OneOrMore<Entry> | undefined): Entry[] {
   return Array.isArray(entries) ? entries : [entries]
 }
 
-function reportFailure(failure: unknown): void {
+function logFailure(failure: unknown): void {
   console.error('Error downloading the file:', failure)
 }

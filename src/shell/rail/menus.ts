@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
+import { isPellixType } from '@/base/network-identity'
 import type { RailMenuItem } from '@/components'
-
-export type Translate = (key: string, values?: Record<string, unknown>) => string
+import type { Translate } from '@/i18n/messages'
 
 export interface MainMenuInput {
   isConnectedInstrument: boolean
@@ -131,6 +131,6 @@ export function buildFooterMenu(t: Translate): RailMenuItem[] {
 }
 
 export function railDisabledTooltip(t: Translate, pageName: string, instrumentType?: string): string {
-  const isPellix = instrumentType?.toLowerCase().includes('pellix')
-  return t(isPellix ? 'railNavigation.requiresSerialConnection' : 'railNavigation.connectToView', { pageName })
+  const reason = isPellixType(instrumentType) ? 'requiresSerialConnection' : 'connectToView'
+  return t(`railNavigation.${reason}`, { pageName })
 }

@@ -22,7 +22,7 @@ export class PellixInstrument extends liveTessel(pellix, tesselPellixModelMap) {
 export class TesselWelmInstrument extends liveTessel(welm, tesselWelmModelMap) {}
 export class TesselOndrelInstrument extends liveTessel(ondrel, tesselOndrelModelMap) {}
 
-/** No lookup leads here. */
+/** No lookup leads here. Its list of ids is spelt unlike that of the other classes. */
 export class VirtualPellixInstrument extends VirtualTesselInstrument {
   static readonly knowIds = pellix.knownIds
   static readonly idRegexp = [/^pellix/i]

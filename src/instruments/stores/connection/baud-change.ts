@@ -1,6 +1,6 @@
 import { sleep } from '@/base/timing'
 import type { Device } from '@/engine/link/device'
-import { isBreakSkipped, type ConnectionState } from './connection-state'
+import { isBreakSkipped, type LinkState } from './link-state'
 import { reportConnectFailure } from './report-connect-failure'
 
 export const saveInstrumentText = 'SAVE,INST\r\n'
@@ -15,7 +15,7 @@ const untilSavedMs = 2000
  */
 export async function requestBaudRate(
   device: Device,
-  state: ConnectionState,
+  state: LinkState,
   baudRate: number,
   signal: AbortSignal,
 ): Promise<boolean> {

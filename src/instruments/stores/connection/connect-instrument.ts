@@ -14,12 +14,12 @@ import {
 import { useAppStore } from '../app-store'
 import { useInstrumentStore } from '../instrument-store'
 import { saveInstrumentText } from './baud-change'
-import { isBreakSkipped, type ConnectionState, type SerialPortType } from './connection-state'
+import { isBreakSkipped, type LinkState, type SerialPortType } from './link-state'
 import { reportConnectFailure } from './report-connect-failure'
 
 export interface InstrumentStep {
   device: Device
-  state: ConnectionState
+  state: LinkState
   provideCredentials: CredentialsProvider
   /** While an instrument reboots: the one that is to answer. */
   expectedSerialNumber: string | undefined
@@ -85,7 +85,7 @@ function explain(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: 
   if (ending === 'Instrument disconnected by it self') return ending
   const text = String(failure)
   if (login && text.includes('Id not specified')) return `No answer after the login as ${login.username}`
-  return text.includes('Timed out in') ? 'The instrument does not answer' : undefined
+  return /Timed out in|TIMEOUT/.test(text) ? 'The instrument does not answer' : undefined
 }
 
 async function identify(step: InstrumentStep, signal: AbortSignal): Promise<Identification> {

@@ -1,6 +1,6 @@
+import { isPellixType } from '@/base/network-identity'
 import { settings } from '@/base/settings'
 import type { CredentialsProvider } from '@/instruments/objects/identification'
-import { isPellixType } from '@/instruments/transports/network-transport'
 
 const { user, pellixUser, password } = settings.network
 

@@ -1,9 +1,9 @@
 import type { NetworkConnector, NetworkDeviceConnection } from '@/instruments/transports/network-transport'
-import type { ConnectionState } from './connection-state'
+import type { LinkState } from './link-state'
 import type { TakeLink } from './take-link'
 
 export interface NetworkStep {
-  state: ConnectionState
+  state: LinkState
   network: NetworkConnector
   takeLink: TakeLink
 }

@@ -1,10 +1,10 @@
 import { LogMap, logger } from '@/instruments/logging/logger'
 import type { SerialUtilityFunctions } from '@/instruments/transports/serial-transport'
-import type { ConnectionState } from './connection-state'
+import type { LinkState } from './link-state'
 
 /** Lists the host's serial ports; a chosen one that has gone is no longer chosen. */
 export async function refreshPortList(
-  { portList, serialPortInfo }: Pick<ConnectionState, 'portList' | 'serialPortInfo'>,
+  { portList, serialPortInfo }: Pick<LinkState, 'portList' | 'serialPortInfo'>,
   serial: Pick<SerialUtilityFunctions, 'getPortList'>,
   isDesktop: boolean,
 ): Promise<void> {

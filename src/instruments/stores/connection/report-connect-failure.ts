@@ -1,10 +1,6 @@
-import { LogMap, logger } from '@/instruments/logging/logger'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
 
-/** Tells the user, and goes on whatever becomes of the log record. */
 export function reportConnectFailure(failure: unknown, message?: string, notifyUser = true): void {
-  const error = failure instanceof Error ? failure : new Error(String(failure))
-  const notifyOptions = message === undefined ? undefined : { message }
-  logger
-    .genericError(error, { code: LogMap.INSTRUMENT_CONNECT_FAILED, notifyUser, notifyOptions })
-    .catch(reason => console.error('A failed connect could not be reported:', reason))
+  reportFailure(failure, LogMap.INSTRUMENT_CONNECT_FAILED, message, notifyUser)
 }

@@ -1,19 +1,16 @@
 import type { Device } from '@/engine/link/device'
 import type { SerialPortObject } from '@/host/protocol'
-import type {
-  AutoScanStatus,
-  SerialConnectOptions,
-  SerialUtilityFunctions,
-} from '@/instruments/transports/serial-transport'
+import type { AutoScanStatus } from '@/instruments/transports/baud-rates'
+import type { SerialConnectOptions, SerialUtilityFunctions } from '@/instruments/transports/serial-transport'
 import type { SerialStreamConnection } from '@/instruments/transports/stream-connection'
 import { requestBaudRate, saveBaudRate } from './baud-change'
 import {
   isBreakSkipped,
-  type ConnectionState,
+  type LinkState,
   type SerialDeviceConnection,
   type SerialLinkOptions,
   type SerialPortInfo,
-} from './connection-state'
+} from './link-state'
 import type { TakeLink } from './take-link'
 
 /** The text to show while the rate is being searched. */
@@ -24,7 +21,7 @@ export type ScanStatusText = (
 ) => string
 
 export interface SerialStep {
-  state: ConnectionState
+  state: LinkState
   serial: SerialUtilityFunctions
   device: Device
   takeLink: TakeLink
@@ -95,7 +92,7 @@ async function openPort(
 }
 
 export function createSerialLink(
-  { isDisconnecting, autoScanMessage, autoScanStatus }: ConnectionState,
+  { isDisconnecting, autoScanMessage, autoScanStatus }: LinkState,
   commandConnection: SerialStreamConnection,
   connectOptions: SerialLinkOptions,
 ): SerialDeviceConnection {

@@ -1,5 +1,5 @@
 import type { Device } from '@/engine/link/device'
-import type { InstrumentConnection } from './connection-state'
+import type { InstrumentConnection } from './link-state'
 
 /** Gives an open link to the device. Fails when the connect was aborted meanwhile; the link is then closed. */
 export type TakeLink = (link: InstrumentConnection, signal: AbortSignal) => Promise<void>

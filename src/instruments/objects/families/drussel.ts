@@ -4,11 +4,11 @@ import type { HardwareDescription } from '@/engine/files/instrument-file'
 import { guardOperations, requireConnected } from '@/engine/guards'
 import type { Device } from '@/engine/link/device'
 import { drusselDataTypes, drusselRecordParser } from '@/records/lookup'
-import { readClockFields } from './clock-fields'
-import type { FirmwareVersions } from './connected-instrument'
-import { assertKnownId, type InstrumentFamily } from './instrument-family'
-import { OrvexInstrumentBase } from './orvex-instrument-base'
-import { VirtualOrvexInstrument, type SavedInstrument } from './virtual-instruments'
+import { readClockFields } from '../clock-fields'
+import type { FirmwareVersions } from '../connected-instrument'
+import { assertKnownId, type InstrumentFamily } from '../instrument-family'
+import { OrvexInstrumentBase } from '../orvex-instrument-base'
+import { VirtualOrvexInstrument, type SavedInstrument } from '../virtual-instruments'
 
 const recordClasses = [
   'AhrsDataV1',

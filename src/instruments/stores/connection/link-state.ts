@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
 import type { UartConnection } from '@/engine/link/connection'
 import type { SerialPortObject } from '@/host/protocol'
+import type { AutoScanStatus } from '@/instruments/transports/baud-rates'
 import type { NetworkConnectOptions, NetworkDeviceConnection } from '@/instruments/transports/network-transport'
-import type { AutoScanStatus } from '@/instruments/transports/serial-transport'
 import type { SerialStreamConnection } from '@/instruments/transports/stream-connection'
 
 /** RS-232 or RS-422. */
@@ -39,10 +39,10 @@ export interface PortListEntry {
   description: string
 }
 
-export type ConnectionState = ReturnType<typeof createConnectionState>
+export type LinkState = ReturnType<typeof createLinkState>
 
 /** What the pages read of the link, and what they choose for the next one. */
-export function createConnectionState() {
+export function createLinkState() {
   return {
     connectionTab: ref<'serial' | 'network'>('serial'),
     skipBreak: ref(false),
@@ -88,6 +88,6 @@ export function createConnectionState() {
 }
 
 /** An instrument that has just changed its line settings would lose them by a break. */
-export function isBreakSkipped({ skipBreak, isBaudRateChanged, isChangingSerialProtocol }: ConnectionState): boolean {
+export function isBreakSkipped({ skipBreak, isBaudRateChanged, isChangingSerialProtocol }: LinkState): boolean {
   return skipBreak.value || isBaudRateChanged.value || isChangingSerialProtocol.value
 }
