@@ -14,5 +14,5 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   // Each build of the host would reload the page otherwise.
   server: { watch: { ignored: ['**/dist/**'] } },
-  build: { outDir: 'dist/pages', target: 'es2023', chunkSizeWarningLimit: 2000 },
+  build: { target: 'es2023', chunkSizeWarningLimit: 2000 },
 })

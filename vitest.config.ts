@@ -31,6 +31,8 @@ export default defineConfig({
           hookTimeout: 180_000,
           // Each file starts the real host, a browser and instruments: more at once would starve their clocks.
           maxWorkers: 3,
+          // After the unit tests, for the same reason.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

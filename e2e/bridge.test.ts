@@ -33,7 +33,7 @@ beforeAll(async () => {
     QUORVANE_FTP_PORT: String(ftp.port),
     QUORVANE_SERIAL_PORTS: pair.port,
   }
-  application = await startApplication({ env })
+  application = await startApplication({ env, isQuiet: true })
   page = application.page
   await page.context().addInitScript(installHelpers)
   await page.reload()

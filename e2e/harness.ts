@@ -4,12 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { buildIfNeeded, findHostProgram } from '../scripts/build.mjs'
+import { connectQuietly } from './quiet-debugger'
 
 export interface ApplicationOptions {
   /** Folder that keeps settings from one start to the next; a fresh one that `stop` removes when left out. */
   profile?: string
   /** Further environment for the host. */
   env?: Record<string, string>
+  /** For much data between page and host: `page` then tells nothing of requests and responses. */
+  isQuiet?: boolean
 }
 
 export interface Application {
@@ -27,7 +30,7 @@ export interface Application {
  *     await application.page.getByRole('button', { name: 'Connect' }).click()
  *     await application.stop()
  */
-export async function startApplication({ profile, env }: ApplicationOptions = {}): Promise<Application> {
+export async function startApplication({ profile, env, isQuiet }: ApplicationOptions = {}): Promise<Application> {
   await buildIfNeeded()
   const folder = profile ?? (await mkdtemp(join(tmpdir(), 'quorvane-')))
   const host = startHost({ QUORVANE_HEADLESS: '1', QUORVANE_DEBUG_PORT: '0', QUORVANE_PROFILE: folder, ...env })
@@ -37,8 +40,11 @@ export async function startApplication({ profile, env }: ApplicationOptions = {}
   }
   try {
     await host.waitFor('Quorvane is open.')
-    const [port] = (await readFile(join(folder, 'DevToolsActivePort'), 'utf8')).split('\n')
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const [port, path] = (await readFile(join(folder, 'DevToolsActivePort'), 'utf8')).split('\n')
+    const address = `ws://127.0.0.1:${port}${path}`
+    const browser = await (isQuiet
+      ? chromium.connectOverCDP(await connectQuietly(address))
+      : chromium.connectOverCDP(address))
     const page = browser
       .contexts()[0]
       .pages()
@@ -58,6 +64,11 @@ export function startHost(env: Record<string, string>) {
     // Over the last one the host notices when the test dies.
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
+  // A test whose runner was killed would go on, and its host with it.
+  const quit = () => process.exit(1)
+  process.once('disconnect', quit)
+  host.once('exit', () => process.off('disconnect', quit))
+
   let output = ''
   const listeners = new Set<() => void>()
   const add = (chunk: Buffer) => {

@@ -4,7 +4,7 @@ import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startApplication, startHost, stopProcess, type Application } from './harness'
 
@@ -41,6 +41,8 @@ const readLock = async () => JSON.parse(await readFile(join(profile, 'host.lock'
 
 it('shows the page in 1200 by 800 pixels and gives it the bridge, but no frame in it', async () => {
   expect(await page.evaluate(() => [innerWidth, innerHeight])).toEqual([1200, 800])
+  // Nothing lies behind the start page.
+  expect(await page.goBack()).toBeNull()
   expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
   const hasBridge = await page.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement('iframe'))
@@ -69,6 +71,16 @@ it('passes the options of a dialog on and its outcome back', async () => {
   const open = page.evaluate(() => window.fileDialogBridge!.showOpenDialog({ properties: ['openDirectory'] }))
   expect(await open).toEqual({ canceled: true, filePaths: [] })
   expect(await readCall('zenity')).toContain('--directory\n')
+})
+
+it('closes an open dialog with the page that asked for it', async () => {
+  await installProgram('zenity', `echo $$ > ${folder}/dialog; exec sleep 100`)
+  await page.evaluate(() => void window.fileDialogBridge!.showOpenDialog().catch(() => {}))
+  const readProcessId = () => readFile(join(folder, 'dialog'), 'utf8').catch(() => '')
+  await expect.poll(readProcessId, patience).toMatch(/\n/)
+  const processId = Number(await readProcessId())
+  await page.reload()
+  await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow('ESRCH'), patience)
 })
 
 it('closes developer tools, and opens the address of another page outside', async () => {
@@ -186,7 +198,8 @@ it('tells of a browser that died', async () => {
   application = await startApplication({ profile })
   const ended = new Promise(resolve => application.host.on('exit', resolve))
   const browser = await application.page.context().browser()!.newBrowserCDPSession()
-  browser.send('Browser.crash').catch(() => {})
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
+  process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
   expect(await ended).toBe(1)
   expect(application.getOutput()).toContain("Quorvane can't run")
 })

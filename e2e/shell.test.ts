@@ -3,11 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { useConnectionStore } from '../src/instruments/stores/connection-store'
-import type { useInstrumentStore } from '../src/instruments/stores/instrument-store'
 import { error } from '../simulator/peer/replies'
 import { startSimulator } from '../simulator/simulator'
 import { startApplication, type Application } from './harness'
+import { findStores } from './stores'
 
 let profile: string
 let port: string
@@ -33,20 +32,6 @@ const open = (path: string) => page.evaluate(hash => void (location.hash = hash)
 
 const disabledEntries = () =>
   page.locator('.tv-rail .q-item.disabled').evaluateAll(items => items.map(item => item.textContent))
-
-interface Stores {
-  connection: ReturnType<typeof useConnectionStore>
-  instrument: ReturnType<typeof useInstrumentStore>
-}
-
-/** The framework leaves the running application, and with it the stores, at its element. */
-const findStores = () =>
-  page.evaluateHandle(() => {
-    const root = document.querySelector('#app') as unknown as {
-      __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, unknown> } } } }
-    }
-    return Object.fromEntries(root.__vue_app__.config.globalProperties.$pinia._s) as unknown as Stores
-  })
 
 /** Type, code and message of all stored log records, from the database itself. */
 function readLog(): Promise<string[]> {
@@ -198,7 +183,7 @@ it('offers with a virtual instrument what works with it', async () => {
 
 it('keeps pages apart while an instrument streams, and leads the user out', async () => {
   const simulator = await startSimulator({ family: 'ondrel2', link: 'serial', path: port })
-  const stores = await findStores()
+  const stores = await findStores(page)
   await open('/connection')
   await stores.evaluate(async ({ connection }, path) => {
     await connection.getPortList()

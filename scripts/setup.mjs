@@ -17,7 +17,7 @@ export function installPackages() {
   if (hasPackages()) return
   console.log('Installing npm packages ...')
   const shell = process.platform === 'win32'
-  const code = run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], { shell })
+  const code = run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], { shell })
   if (code !== 0) stop('The npm packages could not be installed.')
 }
 
@@ -49,6 +49,8 @@ export const dialogs = { names: ['zenity', 'kdialog'], debianPackage: 'zenity' }
 export const pseudoTerminals = { names: ['socat'], debianPackage: 'socat' }
 /** The simulated instruments read their line's baud rate with it. */
 export const python = { names: ['python3'], debianPackage: 'python3' }
+/** Makes networks of their own, where discovery is tried. */
+export const networks = { names: ['ip'], debianPackage: 'iproute2' }
 
 export function stop(reason) {
   console.error(reason)

@@ -1,9 +1,9 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chromium, installPackages, installPrograms, pseudoTerminals, python, run } from './setup.mjs'
+import { chromium, installPackages, installPrograms, networks, pseudoTerminals, python, run } from './setup.mjs'
 
 installPackages()
-const hasPrograms = process.platform !== 'linux' || installPrograms([chromium, pseudoTerminals, python])
+const hasPrograms = process.platform !== 'linux' || installPrograms([chromium, pseudoTerminals, python, networks])
 
 const binaries = 'node_modules/.bin'
 const resultFile = 'node_modules/.cache/test-results.json'

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 
@@ -13,6 +13,15 @@ export interface DiscoveryIdentity {
 /** The addresses of the simulated network: this computer's end, and the one where discovery is answered. */
 const here = '169.254.81.1'
 const there = '169.254.81.2'
+
+/** Whether this computer lets us make networks of our own: the system asks for root, and many containers refuse it too. */
+export function canMakeNetworks(): boolean {
+  const space = `quorvane-probe-${process.pid}`
+  const ip = (...args: string[]) => spawnSync('ip', args, { stdio: 'ignore' }).status === 0
+  const canMake = ip('netns', 'add', space) && ip('-n', space, 'link', 'set', 'lo', 'up')
+  ip('netns', 'delete', space)
+  return canMake
+}
 
 /**
  * Answers discovery from a network of its own, which takes root's rights. The instrument itself stays on this computer;

@@ -5,14 +5,17 @@ import type { DialogOptions, OpenDialogResult, SaveDialogResult } from '@/host/p
 
 type Mode = 'open' | 'save'
 
-/** Shows the system's dialog and waits for the user; fails when there is no dialog program or it can't be shown. */
-export async function showOpenDialog(options?: DialogOptions): Promise<OpenDialogResult> {
-  const filePaths = await choosePaths('open', options ?? {})
+/**
+ * Shows the system's dialog and waits for the user; fails when there is no dialog program or it can't be shown. The
+ * signal closes the dialog.
+ */
+export async function showOpenDialog(signal: AbortSignal, options?: DialogOptions): Promise<OpenDialogResult> {
+  const filePaths = await choosePaths('open', options ?? {}, signal)
   return { canceled: filePaths.length === 0, filePaths }
 }
 
-export async function showSaveDialog(options?: DialogOptions): Promise<SaveDialogResult> {
-  const [filePath] = await choosePaths('save', options ?? {})
+export async function showSaveDialog(signal: AbortSignal, options?: DialogOptions): Promise<SaveDialogResult> {
+  const [filePath] = await choosePaths('save', options ?? {}, signal)
   return filePath === undefined ? { canceled: true } : { canceled: false, filePath }
 }
 
@@ -24,18 +27,18 @@ const programs = [
   { name: 'kdialog', getArguments: getKdialogArguments },
 ]
 
-async function choosePaths(mode: Mode, options: DialogOptions): Promise<string[]> {
+async function choosePaths(mode: Mode, options: DialogOptions, signal: AbortSignal): Promise<string[]> {
   for (const { name, getArguments } of programs) {
-    const output = await run(name, getArguments(mode, options))
+    const output = await run(name, getArguments(mode, options), signal)
     if (output !== undefined) return output.split('\n').filter(path => path !== '')
   }
   throw new Error('No file dialog can be shown: install the package "zenity" or "kdialog"')
 }
 
 /** What the program printed, nothing when the user cancelled, undefined when the program isn't installed. */
-function run(program: string, args: string[]): Promise<string | undefined> {
+function run(program: string, args: string[], signal: AbortSignal): Promise<string | undefined> {
   return new Promise((resolve, reject) => {
-    execFile(program, args, (error, output, errorOutput) => {
+    execFile(program, args, { signal }, (error, output, errorOutput) => {
       if (!error) return resolve(output)
       if (error.code === 'ENOENT') return resolve(undefined)
       // Without a display these programs end with the code of a cancelled dialog.

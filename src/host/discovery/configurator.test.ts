@@ -2,6 +2,7 @@ import { execFile, execFileSync, spawn, type ChildProcess } from 'node:child_pro
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { canMakeNetworks } from '../../../simulator/discovery'
 
 const name = `qv${process.pid}`
 const ip = (command: string) => execFileSync('ip', command.split(' '), { stdio: 'pipe' })
@@ -11,29 +12,23 @@ const instruments = [
   { space: `${name}b`, link: 'veth-b', address: '10.77.2.2', ident: 5 },
 ]
 
-/** The port can't be shared, so everybody needs a network of their own; the system gives them to root only. */
-function canMakeNetworks(): boolean {
-  try {
-    ip(`netns add ${client}`)
-    return true
-  } catch {
-    return false
-  }
-}
-
 const runIn = (space: string, file: string, ...args: string[]) => [
   ...['netns', 'exec', space, process.execPath, '--import', 'tsx'],
   ...[fileURLToPath(new URL(`trial/${file}`, import.meta.url)), ...args],
 ]
 
+// The port can't be shared, so everybody needs a network of their own.
 const hasNetworks = canMakeNetworks()
-const title = hasNetworks ? 'discovery over two networks' : 'discovery over two networks (skipped: needs root and "ip")'
+const title = hasNetworks
+  ? 'discovery over two networks'
+  : 'discovery over two networks (skipped: no networks can be made here)'
 
 describe.runIf(hasNetworks)(title, () => {
   const models: ChildProcess[] = []
   const received: string[][] = [[], []]
 
   beforeAll(async () => {
+    ip(`netns add ${client}`)
     ip(`-n ${client} link set lo up`)
     for (const { space, link, address } of instruments) {
       ip(`netns add ${space}`)

@@ -42,3 +42,16 @@ it.each([
   await choice.connectToHost()
   expect(connect).toHaveBeenCalledWith('network', type)
 })
+
+it('knows the type of the instrument that was chosen before the form was away', async () => {
+  const connect = vi.fn(async () => undefined)
+  const store: HostChoice = { connect }
+  await createInstrumentChoice(store).selectDiscovered(pellix)
+  await createInstrumentChoice(store).connectToHost()
+  store.networkHostName = 'typed.local'
+  await createInstrumentChoice(store).connectToHost()
+  expect(connect.mock.calls).toEqual([
+    ['network', 'pellix2'],
+    ['network', undefined],
+  ])
+})

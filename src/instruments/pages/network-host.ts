@@ -18,6 +18,9 @@ const doubleClickMs = 500
 /** How a Pellix2 is called on the network until its owner renames it. */
 const pellixHostName = 'tavrel-5'
 
+/** Outlives the form, which is away while an instrument is connected: the next connect goes to the same one. */
+let lastChosen: InstrumentIdentity | undefined
+
 /** The user picks an instrument from the list with one click, and connects to it with a second one right after. */
 export function createInstrumentChoice(store: HostChoice) {
   let selected: InstrumentIdentity | undefined
@@ -28,9 +31,14 @@ export function createInstrumentChoice(store: HostChoice) {
     clickTimer = undefined
   }
 
+  function findType(): string | undefined {
+    if (selected) return selected.instrumentType
+    if (lastChosen && getAddress(lastChosen) === store.networkHostName) return lastChosen.instrumentType
+    return store.hostName?.includes(pellixHostName) ? 'pellix2' : undefined
+  }
+
   async function connectToHost(): Promise<void> {
-    const isKnownPellix = !selected && store.hostName?.includes(pellixHostName)
-    await store.connect('network', isKnownPellix ? 'pellix2' : selected?.instrumentType)
+    await store.connect('network', findType())
   }
 
   return {
@@ -38,6 +46,7 @@ export function createInstrumentChoice(store: HostChoice) {
     async selectDiscovered(identity: InstrumentIdentity): Promise<void> {
       const address = getAddress(identity)
       selected = identity
+      lastChosen = identity
       const isSecondClick = clickTimer !== undefined && store.networkHostName === address
       endClick()
       if (isSecondClick) return connectToHost()

@@ -194,13 +194,15 @@ test('an instrument that can not be served is let go', async () => {
   const cases = [
     { instrument: createInstrument('veyra'), message: 'Error: The software currently only supports Gen2 instruments' },
     { conduct: { silent: true }, message: 'Error: Unknown instrument type' },
-    { conduct: { refusal: error() }, message: 'Error: Id not specified' },
+    { conduct: { refusal: error() }, message: 'Error: The instrument does not tell its type' },
+    { conduct: { refusal: error() }, at: 'INQ', message: 'Error: The instrument refuses commands' },
+    { conduct: { silent: true }, at: 'INQ', message: 'Error: The instrument does not answer' },
     { skipBreak: true, conduct: { silent: true }, message: 'Error: The instrument does not answer' },
   ]
-  for (const { instrument, conduct, message, skipBreak = false } of cases) {
+  for (const { instrument, conduct, at, message, skipBreak = false } of cases) {
     store.skipBreak = skipBreak
     host.instrument = instrument ?? createInstrument()
-    host.conduct = () => conduct
+    host.conduct = command => (!at || at === command ? conduct : undefined)
     await connectSerial()
     expect(takeTold()).toEqual([`Failed to connect to instrument: ${message}`])
     await expectUnconnected()

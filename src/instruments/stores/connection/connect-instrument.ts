@@ -80,12 +80,15 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
   }
 }
 
-/** What a command says whose link has gone, that was taken for a password or that nobody heard, helps no user. */
+/** What a command says whose link has gone, that was taken for a password or that nobody took, helps no user. */
 function explain(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string | undefined {
   if (ending === 'Instrument disconnected by it self') return ending
   const text = String(failure)
-  if (login && text.includes('Id not specified')) return `No answer after the login as ${login.username}`
-  return /Timed out in|TIMEOUT/.test(text) ? 'The instrument does not answer' : undefined
+  if (text.includes('Id not specified')) {
+    return login ? `No answer after the login as ${login.username}` : 'The instrument does not tell its type'
+  }
+  if (/Timed out in|TIMEOUT/.test(text)) return 'The instrument does not answer'
+  return text.endsWith(' ERROR') ? 'The instrument refuses commands' : undefined
 }
 
 async function identify(step: InstrumentStep, signal: AbortSignal): Promise<Identification> {

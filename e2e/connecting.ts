@@ -1,0 +1,65 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { startSimulator, type Simulator, type SimulatorOptions } from '../simulator/simulator'
+import { startApplication } from './harness'
+
+/** A user on the connection page, with a simulated instrument before him that `plugIn` exchanges for another. */
+export async function startConnecting(kind: 'serial' | 'network') {
+  // An address of this computer alone, so that the instruments' fixed ports are free there.
+  const address = `127.${1 + (process.pid % 250)}.7.1`
+  const folder = await mkdtemp(join(tmpdir(), 'connecting-'))
+  const path = join(folder, 'port')
+  const application = await startApplication({ env: { QUORVANE_SERIAL_PORTS: path }, isQuiet: true })
+  const { page } = application
+  await page.evaluate(() => void (location.hash = '/connection'))
+  await page.getByRole('tab', { name: kind === 'serial' ? 'Serial' : 'Network' }).click()
+  const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
+  const statusLine = () => page.locator('.main-footer__status').innerText()
+  let simulator: Simulator | undefined
+
+  async function choose(field: string, option: string) {
+    await page.getByRole('combobox', { name: field, exact: true }).click()
+    await page.getByRole('option', { name: option }).click()
+  }
+
+  return {
+    address,
+    path,
+    page,
+    button,
+    choose,
+    async plugIn(options: Omit<SimulatorOptions, 'link'>): Promise<Simulator> {
+      await simulator?.stop()
+      const ports = { command: options.family === 'pellix2' ? 9001 : 9000, data: 9002, secondary: 9003 }
+      simulator = await startSimulator({ link: kind, path, address, ports, ...options })
+      return simulator
+    },
+    async connect() {
+      if (kind === 'network') {
+        await page.getByRole('textbox', { name: 'Ip address or dns-hostname' }).fill(address)
+      } else {
+        await button('Refresh ports').click()
+        await choose('Port', path)
+      }
+      await button('Connect').click()
+    },
+    async disconnect() {
+      await button('Disconnect').click()
+      await button('Connect').waitFor()
+    },
+    expectConnected: (status: string) => expect.poll(statusLine, { timeout: 30_000 }).toContain(status),
+    async expectUnconnected() {
+      await button('Connect').waitFor()
+      expect(await statusLine()).toMatch(/^No instrument connected/)
+    },
+    expectTold: (message: string) =>
+      page.locator('.q-notification', { hasText: message }).first().waitFor({ timeout: 30_000 }),
+    async stop() {
+      await application.stop()
+      await simulator?.stop()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
