@@ -25,7 +25,7 @@ it('connects, disconnects and reconnects', async () => {
 it('is refused with a wrong password, and where nothing listens', async () => {
   const { pull } = await user.plugIn({ family: 'ondrel2', login: { user: 'tavrel', password: 'other' } })
   await user.connect()
-  await user.expectTold('Failed to connect to instrument: Error: No answer after the login as tavrel')
+  await user.expectTold('Id not specified. No answer after the login as tavrel.')
   await user.expectUnconnected()
   await pull()
   await user.connect()

@@ -192,19 +192,24 @@ test('a second connect in the middle of the first takes over', async () => {
 
 test('an instrument that can not be served is let go', async () => {
   const cases = [
-    { instrument: createInstrument('veyra'), message: 'Error: The software currently only supports Gen2 instruments' },
-    { conduct: { silent: true }, message: 'Error: Unknown instrument type' },
-    { conduct: { refusal: error() }, message: 'Error: The instrument does not tell its type' },
-    { conduct: { refusal: error() }, at: 'INQ', message: 'Error: The instrument refuses commands' },
-    { conduct: { silent: true }, at: 'INQ', message: 'Error: The instrument does not answer' },
-    { skipBreak: true, conduct: { silent: true }, message: 'Error: The instrument does not answer' },
+    { instrument: createInstrument('veyra'), message: 'The software currently only supports Gen2 instruments' },
+    {
+      conduct: { silent: true },
+      message: 'Unknown instrument type. Nothing answers: check power, cable and baud rate.',
+    },
+    { conduct: { refusal: error() }, message: 'Id not specified. The instrument does not tell its type.' },
+    { conduct: { refusal: error() }, at: 'INQ', message: 'ERROR. The instrument refuses commands.' },
+    { conduct: { silent: true }, at: 'INQ', message: 'The instrument does not answer.' },
+    { skipBreak: true, conduct: { silent: true }, message: 'The instrument does not answer.' },
   ]
   for (const { instrument, conduct, at, message, skipBreak = false } of cases) {
     store.skipBreak = skipBreak
     host.instrument = instrument ?? createInstrument()
     host.conduct = command => (!at || at === command ? conduct : undefined)
     await connectSerial()
-    expect(takeTold()).toEqual([`Failed to connect to instrument: ${message}`])
+    const told = takeTold()
+    expect(told).toEqual([expect.stringMatching(/^Failed to connect to instrument: Error: /)])
+    expect(told[0]).toContain(message)
     await expectUnconnected()
   }
   host.conduct = () => undefined

@@ -70,26 +70,32 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
     found?.dispose()
     if (signal.aborted) throw failure
     await device.disconnect()
-    const reason = explain(failure, endings[0], login)
-    const error = reason ? new Error(reason, { cause: failure }) : failure
-    reportConnectFailure(error, `Failed to connect to instrument: ${String(error)}`)
+    reportConnectFailure(failure, `Failed to connect to instrument: ${describe(failure, endings[0], login)}`)
     if (!state.isReconnecting.value) useAppStore().isUpdatingFw = false
-    throw error
+    throw failure
   } finally {
     device.removeEventListener('DISCONNECT', noteEnding)
   }
 }
 
-/** What a command says whose link has gone, that was taken for a password or that nobody took, helps no user. */
-function explain(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string | undefined {
-  if (ending === 'Instrument disconnected by it self') return ending
+/** The failure's own text, and what it means to a user who stands beside the instrument. */
+function describe(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string {
+  // What a command says whose link has gone helps nobody.
+  if (ending === 'Instrument disconnected by it self') return `Error: ${ending}`
   const text = String(failure)
-  if (text.includes('Id not specified')) {
-    return login ? `No answer after the login as ${login.username}` : 'The instrument does not tell its type'
-  }
-  if (/Timed out in|TIMEOUT/.test(text)) return 'The instrument does not answer'
-  return text.endsWith(' ERROR') ? 'The instrument refuses commands' : undefined
+  const hint = hints.find(([pattern]) => pattern.test(text))?.[1](login)
+  return hint ? `${text}. ${hint}` : text
 }
+
+const hints: [RegExp, (login?: Credentials) => string][] = [
+  [/Unknown instrument type$/, () => 'Nothing answers: check power, cable and baud rate.'],
+  [
+    /Id not specified/,
+    login => (login ? `No answer after the login as ${login.username}.` : 'The instrument does not tell its type.'),
+  ],
+  [/Timed out in|TIMEOUT/, () => 'The instrument does not answer.'],
+  [/ ERROR$/, () => 'The instrument refuses commands.'],
+]
 
 async function identify(step: InstrumentStep, signal: AbortSignal): Promise<Identification> {
   const { device, state, provideCredentials } = step
