@@ -71,9 +71,9 @@ test('identifies itself over a serial line, also after its adapter was pulled', 
   ]
   for (const [request, reply] of exchange) expect(await ask(port, request, reply.slice(-5))).toBe(reply)
 
-  const closed = once(port, 'close')
   await pull()
-  await closed
+  // Not every pulled port closes by itself.
+  await close(port)
   await plug()
   const next = await openSerial(path)
   expect(await ask(next, 'INQ\r\n')).toBe('2\r\nOK\r\n')

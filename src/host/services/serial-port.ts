@@ -1,4 +1,4 @@
-import { access } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { SerialPort } from 'serialport'
 import type { SerialOpenOptions, SerialSignals } from '@/host/protocol'
 import type { ServiceFactory } from '@/host/services/service'
@@ -53,15 +53,21 @@ export const createSerialService: ServiceFactory = context => {
     watchRemoval(newPort, path)
   }
 
-  /** An adapter that is pulled while bytes come in can look like an open port that has become silent. */
+  /**
+   * An adapter that is pulled while bytes come in can look like an open port that has become silent. One that is back at
+   * once has the same name, but is another device file.
+   */
   function watchRemoval(watched: SerialPort, path: string): void {
     if (!path.startsWith('/')) return
-    removalCheck = setInterval(async () => {
-      const exists = await access(path).then(
-        () => true,
-        () => false,
+    const identify = () =>
+      stat(path).then(
+        ({ ino }) => ino,
+        () => undefined,
       )
-      if (exists || port !== watched) return
+    const opened = identify()
+    removalCheck = setInterval(async () => {
+      const present = await identify()
+      if ((present !== undefined && present === (await opened)) || port !== watched) return
       await close().catch(error => console.error(`Serial port ${path}:`, error))
       context.emit('removed')
     }, removalCheckMs)
