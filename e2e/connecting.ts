@@ -21,7 +21,10 @@ export async function startConnecting(kind: 'serial' | 'network') {
 
   async function choose(field: string, option: string) {
     await page.getByRole('combobox', { name: field, exact: true }).click()
-    await page.getByRole('option', { name: option }).click()
+    const chosen = page.getByRole('option', { name: option })
+    await chosen.click()
+    // The list fades away, and the next one may hold the same.
+    await chosen.waitFor({ state: 'detached' })
   }
 
   return {

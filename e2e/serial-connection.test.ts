@@ -22,12 +22,13 @@ it('offers to stop an instrument that measures, and then shows what it is', asyn
   await user.disconnect()
 })
 
-it('takes its question back when the cable is pulled', async () => {
+it('takes its question back when the cable is pulled, and says so', async () => {
   const { pull } = await user.plugIn({ family: 'ondrel2', state: 'measuring' })
   await user.connect()
   await dialog().waitFor()
   await pull()
   await dialog().waitFor({ state: 'detached' })
+  await user.expectTold('The connection to the instrument was lost.')
   await user.expectUnconnected()
 })
 

@@ -251,6 +251,18 @@ it('keeps theme and language from one start to the next', async () => {
   await choose({ locale: 'en' })
 })
 
+it('stays open and logs it when it cannot close', async () => {
+  await page.evaluate(() => {
+    const close = () => {
+      throw new Error('No host')
+    }
+    Object.assign(window, { desktopBridge: { window: { close } } })
+  })
+  await button('Close').click()
+  await expect.poll(readLog).toContainEqual(expect.stringMatching(/^ERROR \d+ Error: No host$/))
+  await page.evaluate(() => Object.assign(window, { desktopBridge: undefined }))
+})
+
 it('ends with its own close button, after the log has it', async () => {
   const ended = new Promise(resolve => application.host.on('exit', resolve))
   await button('Close').click()

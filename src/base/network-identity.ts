@@ -1,9 +1,16 @@
+/** Layout of an instrument's answer to a discovery request; each one has the fields of those before it. */
+export enum DiscoveryDataVersion {
+  V1 = 1,
+  V2 = 2,
+  V4 = 4,
+}
+
 /** The part of a discovery reply that tells which instrument sent it. */
 export interface DiscoveredIdentity {
-  dataVersion: number
+  dataVersion: DiscoveryDataVersion
   instrumentType: string
   serialNo: string | number
-  /** Serial number of the instrument behind the network board, from data version 4 on. */
+  /** Serial number of the instrument behind the network board, from V4 on. */
   BBPSerialNo?: string | number
 }
 
@@ -28,7 +35,7 @@ export function isPellixType(instrumentType = ''): boolean {
 
 /** The network board answered, and tells in fields of their own about the instrument behind it. */
 export function isBehindBoard({ dataVersion, instrumentType }: DiscoveredIdentity): boolean {
-  return dataVersion === 4 && !isPellixType(instrumentType)
+  return dataVersion === DiscoveryDataVersion.V4 && !isPellixType(instrumentType)
 }
 
 export function matchesDiscoveredInstrument(identity: DiscoveredIdentity, wanted: string): boolean {

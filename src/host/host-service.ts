@@ -10,10 +10,10 @@ export function createHostServiceFactory(getWindow: () => ApplicationWindow | un
     const pageEnd = new AbortController()
     return {
       operations: {
-        showOpenDialog: (options?: DialogOptions) => showOpenDialog(pageEnd.signal, options),
-        showSaveDialog: (options?: DialogOptions) => showSaveDialog(pageEnd.signal, options),
+        'dialog:showOpenDialog': (options?: DialogOptions) => showOpenDialog(pageEnd.signal, options),
+        'dialog:showSaveDialog': (options?: DialogOptions) => showSaveDialog(pageEnd.signal, options),
         toAbsolutePath,
-        getSystemLocale: () => getSystemLocale(),
+        'locale:getSystemLocale': () => getSystemLocale(),
         windowActions: (action: string) => getWindow()?.act(action),
         getWindowBounds: () => getWindow()?.getBounds(),
         setWindowBounds: (left: number, top: number, width: number, height: number) =>

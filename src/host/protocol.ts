@@ -66,8 +66,41 @@ export interface UdpSocket {
 }
 
 /** An instrument's own description, as it answers a discovery request. */
-export type InstrumentIdentity = Record<string, unknown>
-export type IpConfiguration = Record<string, unknown>
+export interface InstrumentIdentity {
+  dataVersion: number
+  pad: number
+  dataSize: number
+  /** The first number of the dotted address is the highest byte. */
+  ipAddress: number
+  macAddress: Uint8Array
+  error: number
+  passwordProtected: boolean
+  instrumentType: string
+  firmwareVersion: string
+  serialNo: string
+  dataName: string
+  netMask: number
+  BBPFirmwareVersion?: string
+  BBPFirmwareMinorVersion?: number
+  BBPFPGAVersion?: string
+  BBPSerialNo?: string
+  BBPName?: string
+  frequency?: number
+  sensors?: number
+  NBeams?: number
+}
+
+export interface IpConfig {
+  version: number
+  address: number
+  netMask: number
+  gateway: number
+  server: number
+  speed: number
+  duplex: number
+  hostname: string
+  dhcp: boolean
+}
 
 export interface DiscoveredInstrument {
   /** The number by which the instrument's messages name it. */
@@ -80,8 +113,8 @@ export interface UdpConfigurator {
   /** Calls back for every answer; an instrument answers again and again. */
   startDiscovery(found: (discovered: DiscoveredInstrument) => void): Promise<boolean>
   stopDiscovery(): Promise<boolean>
-  getIpconfig(ident: number): Promise<IpConfiguration>
-  setIpconfig(ident: number, config: IpConfiguration): Promise<boolean>
+  getIpconfig(ident: number): Promise<IpConfig>
+  setIpconfig(ident: number, config: IpConfig): Promise<boolean>
   /** Completes when the port is free for the next configurator; false when it was already. */
   dispose(): Promise<boolean>
 }

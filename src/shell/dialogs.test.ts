@@ -6,7 +6,7 @@ import { createApp, defineComponent, h, ref } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import { quasarOptions } from '@/components/quasar'
 import { sleep } from '@/base/timing'
-import { checkVersion } from './boot/version-dialogs'
+import { versionCheck } from './boot/version-dialogs'
 import { confirmDialog } from './confirm-dialog'
 import { features } from './features'
 
@@ -34,7 +34,7 @@ it('keeps the release log open through the first navigation', async () => {
         h(QDialog, { ref: dialog, modelValue: true, onHide: acknowledge }, () => [`What is new: ${props.newVersion}`])
     },
   })
-  await checkVersion({ app, router })
+  await versionCheck({ app, router })
   await sleep(100)
   expect(document.body.textContent).toContain('What is new: true')
   expect(acknowledge).not.toHaveBeenCalled()

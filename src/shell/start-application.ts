@@ -7,15 +7,16 @@ import { quasarOptions } from '@/components/quasar'
 import '@/components/theme'
 import { useAppStore } from '@/instruments/stores/app-store'
 import App from './App.vue'
-import { startAppLogger } from './boot/app-logger'
+import { appLogger } from './boot/app-logger'
 import type { BootStep } from './boot/boot-context'
-import { installI18n } from './boot/i18n'
-import { installSafeHtml } from './boot/safe-html'
-import { checkUpdate, checkVersion } from './boot/version-dialogs'
+import { i18n } from './boot/i18n'
+import { reportLostLinks } from './boot/lost-link'
+import { safeHtml } from './boot/safe-html'
+import { updateCheck, versionCheck } from './boot/version-dialogs'
 import { features, type Features } from './features'
 import { appRoutes } from './routes'
 
-const bootSteps: BootStep[] = [startAppLogger, installI18n, installSafeHtml, checkVersion, checkUpdate]
+const bootSteps: BootStep[] = [appLogger, reportLostLinks, i18n, safeHtml, versionCheck, updateCheck]
 
 /** All stores; one that asks for it is kept in the browser's local storage. */
 export const storeContainer = createPinia().use(createPersistedState())
@@ -25,6 +26,8 @@ export async function startApplication(provided: Features): Promise<void> {
   // Addresses stay relative to the one page, so that it can be reloaded on every route.
   const router = createRouter({ history: createWebHashHistory(), routes: appRoutes })
   const app = createApp(App).use(storeContainer).use(Quasar, quasarOptions).use(router)
+  // Vue would keep what no handler caught to the console; as a rejection it reaches the log.
+  app.config.errorHandler = failure => void Promise.reject(failure)
   for (const step of bootSteps) {
     try {
       await step({ app, router })

@@ -1,4 +1,5 @@
 import { markRaw, readonly, ref, type Ref } from 'vue'
+import type { ParameterLimit } from '@/commands/types'
 import { checkLimit } from '@/engine/protocol/limits'
 import { isPermitted, writeTextFile, type PickedFile } from './file-access'
 import {
@@ -60,6 +61,8 @@ export abstract class InstrumentBase {
    * The limits of a command, or of one of its parameters. False: not available on this instrument; undefined: the
    * instrument told nothing about it.
    */
+  getSpecificLimit(command: string): LimitsTable[string] | undefined
+  getSpecificLimit(command: string, parameter: string): ParameterLimit | false | undefined
   getSpecificLimit(command: string, parameter?: string) {
     const limits = this.limits.value
     const commandLimits = Object.hasOwn(limits, command) ? limits[command] : undefined

@@ -41,7 +41,7 @@ export async function uploadHexImage(
     for (const { address, data } of blocks.map(alignToWords)) {
       for (let start = 0; start < data.length; start += chunkLength) {
         const chunk = data.subarray(start, start + chunkLength)
-        const packet = buildPacket(address + start, chunk)
+        const packet = buildUbPacket(address + start, chunk)
         for (let attempt = 1; ; attempt++) {
           const isComplete = await writePacket(packet, write, abort, written => {
             progress.value = (sent + written) / imageSize
@@ -84,7 +84,7 @@ function alignToWords({ address, data }: HexBlock): HexBlock {
 }
 
 /** "UB", address (4 bytes), number of words (4), data, CRC-32 of all that; little-endian. */
-function buildPacket(address: number, data: Uint8Array): Uint8Array {
+function buildUbPacket(address: number, data: Uint8Array): Uint8Array {
   const packet = new Uint8Array(headerLength + data.length + 4)
   const view = new DataView(packet.buffer)
   packet.set([0x55, 0x42])

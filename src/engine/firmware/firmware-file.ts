@@ -51,17 +51,19 @@ export async function parseLdrFile(file: Blob, fileName: string): Promise<Firmwa
   }
 }
 
-/**
- * Header of a container, little-endian: length of the header (2 bytes at 2), offset of the signal processor's image
- * behind the header (4 at 12), its length (4 at 16), MD5 of everything behind the header (16 at 20).
- */
+/** What the application needs of a container's header. */
+interface OrxHeader {
+  headerLength: number
+  /** Where the signal processor's image begins in the file. */
+  imageStart: number
+  imageLength: number
+  /** MD5 of everything behind the header. */
+  checksum: string
+}
+
 export async function parseOrxFile(file: Blob, fileName: string): Promise<OrxFirmware> {
   const data = new Uint8Array(await file.arrayBuffer())
-  const header = new DataView(data.buffer)
-  const headerLength = header.getUint16(2, true)
-  const imageStart = headerLength + header.getUint32(12, true)
-  const imageLength = header.getUint32(16, true)
-  const checksum = toHexText(data.subarray(20, 36))
+  const { headerLength, imageStart, imageLength, checksum } = readOrxHeader(data)
   const common = {
     fileOk: checksum === SparkMD5.ArrayBuffer.hash(data.slice(headerLength).buffer),
     checksum,
@@ -80,6 +82,17 @@ export async function parseOrxFile(file: Blob, fileName: string): Promise<OrxFir
       ...common,
       message: 'Only BBP firmware selected from the ORX file.',
     },
+  }
+}
+
+function readOrxHeader(data: Uint8Array<ArrayBuffer>): OrxHeader {
+  const view = new DataView(data.buffer)
+  const headerLength = view.getUint16(2, true)
+  return {
+    headerLength,
+    imageStart: headerLength + view.getUint32(12, true),
+    imageLength: view.getUint32(16, true),
+    checksum: toHexText(data.subarray(20, 36)),
   }
 }
 

@@ -4,30 +4,34 @@ import type { Device } from '@/engine/link/device'
 import { underLock } from '@/engine/link/locked-writer'
 import { createTimedReader, skipUntilQuiet, type TimedReader } from '@/engine/link/timed-reader'
 
-export const secCommands = {
-  modeMeasure: 'ST',
-  setCfg: 'CC',
-  getCfg: 'GC',
-  getAllCfg: 'GE',
-  getPtpStatus: 'GP',
-  setNetworkCfg: 'SN',
-  getNetworkCfg: 'GN',
-  getBoardInfo: 'GB',
-  modeCommand: 'MC',
-  upgrade: 'UG',
-  getId: 'ID',
-  getFile: 'GF',
-  reset: 'PR',
-  setPicture: 'sp',
-  getPicture: 'gp',
-  loadDisk: 'ld',
-} as const
-export type SecCommand = (typeof secCommands)[keyof typeof secCommands]
+/** The codes that the network board knows. */
+export enum SecCommand {
+  ModeMeasure = 'ST',
+  SetCfg = 'CC',
+  GetCfg = 'GC',
+  GetAllCfg = 'GE',
+  GetPtpStatus = 'GP',
+  SetNetworkCfg = 'SN',
+  GetNetworkCfg = 'GN',
+  GetBoardInfo = 'GB',
+  ModeCommand = 'MC',
+  Upgrade = 'UG',
+  GetId = 'ID',
+  GetFile = 'GF',
+  Reset = 'PR',
+  SetPicture = 'sp',
+  GetPicture = 'gp',
+  LoadDisk = 'ld',
+}
+
+/** Stands in a reply where the request had its code. */
+enum SecStatus {
+  Success = 0x0606,
+  Error = 0x1515,
+}
 
 const headerLength = 10
 const syncByte = 0xa5
-const success = 0x0606
-const refusal = 0x1515
 
 const replyLimitMs = 5000
 const silenceMs = 100
@@ -54,7 +58,7 @@ export async function sendSecCommand(
   payload: Uint8Array = new Uint8Array(0),
   { ack = true, timeout = replyLimitMs, clearBuf = true, existingLockId }: SecCommandOptions = {},
 ): Promise<Uint8Array | undefined> {
-  if (clearBuf) await skipUntilQuiet(device.getSecReadStream(), silenceMs, drainLimitMs)
+  if (clearBuf) await drainSecStream(device)
   const writer = device.getSecWriter()
   return underLock(writer, existingLockId, async lockId => {
     // The reply's reader comes first: the board may answer before the write is reported as done.
@@ -63,6 +67,10 @@ export async function sendSecCommand(
     const [answer] = await Promise.all([reply, writer.write(frame, lockId)])
     return answer
   })
+}
+
+function drainSecStream(device: Device): Promise<void> {
+  return skipUntilQuiet(device.getSecReadStream(), silenceMs, drainLimitMs)
 }
 
 function buildSecHeader(command: SecCommand, payload: Uint8Array): Uint8Array {
@@ -78,14 +86,14 @@ function buildSecHeader(command: SecCommand, payload: Uint8Array): Uint8Array {
 
 async function readSecReply(device: Device, timeout: number): Promise<Uint8Array | undefined> {
   const reader = createTimedReader(device.getSecReadStream().readStream.getReader())
-  const frame = await readFrame(reader, timeout).finally(reader.close)
+  const frame = await readSecFrame(reader, timeout).finally(reader.close)
   const payload = frame.slice(headerLength)
-  const status = frame[2] + frame[3] * 256
-  if (status === refusal) throw new Error(`SEC Error: ${new TextDecoder().decode(payload)}`)
-  return status === success ? payload : undefined
+  const status: SecStatus = frame[2] + frame[3] * 256
+  if (status === SecStatus.Error) throw new Error(`SEC Error: ${new TextDecoder().decode(payload)}`)
+  return status === SecStatus.Success ? payload : undefined
 }
 
-async function readFrame(reader: TimedReader, timeout: number): Promise<Uint8Array> {
+async function readSecFrame(reader: TimedReader, timeout: number): Promise<Uint8Array> {
   let received: Uint8Array = new Uint8Array(0)
   while (!isCompleteSecFrame(received)) {
     const chunk = await reader.read(timeout).catch(failure => {

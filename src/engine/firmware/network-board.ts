@@ -8,7 +8,7 @@ import {
   type FirmwareUpdate,
   type UpdatableInstrument,
 } from './firmware-update'
-import { secCommands, sendSecCommand, type SecCommand, type SecCommandOptions } from './network-board-frames'
+import { SecCommand, sendSecCommand, type SecCommandOptions } from './network-board-frames'
 import {
   boardInfoFields,
   networkConfigFields,
@@ -20,7 +20,13 @@ import {
 } from './network-board-records'
 import { decodeRecord, encodeRecord, type RecordFields } from './record-fields'
 
-const upgradeSteps = { metaStart: 1, metaEnd: 2, metaBuff: 3, metaStatus: 4 }
+enum SecUpgradeStep {
+  MetaStart = 1,
+  MetaEnd = 2,
+  MetaBuff = 3,
+  MetaStatus = 4,
+}
+
 const blockLength = 8192
 /** Block numbers are 16 bits wide. */
 const blocksLimit = 0x10000
@@ -54,16 +60,18 @@ export function createSecProtocol(instrument: UpdatableInstrument) {
     console.log(`Uploading ${data.length} bytes to the network board`)
     for (let block = 0; block * blockLength < data.length && !abort.value; block++) {
       const end = Math.min((block + 1) * blockLength, data.length)
-      const step = block === 0 ? upgradeSteps.metaStart : upgradeSteps.metaBuff
-      await send(secCommands.upgrade, concatBytes([toWords(step, block), data.subarray(block * blockLength, end)]))
+      const step = block === 0 ? SecUpgradeStep.MetaStart : SecUpgradeStep.MetaBuff
+      await send(SecCommand.Upgrade, buildUpgradePayload(step, block, data.subarray(block * blockLength, end)))
       progress.value = end / data.length
     }
     progress.value = 1
-    await send(secCommands.upgrade, toWords(upgradeSteps.metaEnd, 0))
+    await send(SecCommand.Upgrade, buildUpgradePayload(SecUpgradeStep.MetaEnd, 0))
   }
 
   const getUpgradeStatus = () =>
-    readRecord(upgradeStatusFields, secCommands.upgrade, toWords(upgradeSteps.metaStatus), { timeout: statusLimitMs })
+    readRecord(upgradeStatusFields, SecCommand.Upgrade, buildUpgradePayload(SecUpgradeStep.MetaStatus), {
+      timeout: statusLimitMs,
+    })
 
   /** Ends also when the board never says that it is done: not every one does. */
   async function waitForUpgrade({ progress, abort }: FirmwareUpdate): Promise<void> {
@@ -79,16 +87,16 @@ export function createSecProtocol(instrument: UpdatableInstrument) {
   }
 
   async function resetFw(): Promise<true> {
-    await send(secCommands.reset, undefined, { ack: false })
+    await send(SecCommand.Reset, undefined, { ack: false })
     return true
   }
 
   return {
-    getBoardInfo: (): Promise<BoardInfo> => readRecord(boardInfoFields, secCommands.getBoardInfo),
-    getPtpStatus: (): Promise<PtpStatus> => readRecord(ptpStatusFields, secCommands.getPtpStatus),
-    getNetworkConfig: (): Promise<NetworkConfig> => readRecord(networkConfigFields, secCommands.getNetworkCfg),
+    getBoardInfo: (): Promise<BoardInfo> => readRecord(boardInfoFields, SecCommand.GetBoardInfo),
+    getPtpStatus: (): Promise<PtpStatus> => readRecord(ptpStatusFields, SecCommand.GetPtpStatus),
+    getNetworkConfig: (): Promise<NetworkConfig> => readRecord(networkConfigFields, SecCommand.GetNetworkCfg),
     async setNetworkConfig(config: NetworkConfig): Promise<true> {
-      await send(secCommands.setNetworkCfg, encodeRecord(networkConfigFields, config))
+      await send(SecCommand.SetNetworkCfg, encodeRecord(networkConfigFields, config))
       return true
     },
     resetFw,
@@ -122,6 +130,8 @@ export function createSecProtocol(instrument: UpdatableInstrument) {
   }
 }
 
-function toWords(...words: number[]): Uint8Array {
-  return new Uint8Array(words.flatMap(word => [word & 0xff, word >> 8]))
+/** The step and the block's number, where there is one, as little-endian words in front of the block. */
+function buildUpgradePayload(step: SecUpgradeStep, blockNumber?: number, bytes = new Uint8Array(0)): Uint8Array {
+  const words = blockNumber === undefined ? [step] : [step, blockNumber]
+  return concatBytes([new Uint8Array(words.flatMap(word => [word & 0xff, word >> 8])), bytes])
 }

@@ -15,7 +15,7 @@ export async function writeAndAwaitReply(
   // Attached before the write, so that no byte of the reply can be missed.
   const reader = createTimedReader(source.getCopyReader().readStream.getReader())
   try {
-    const [reply] = await Promise.all([readReply(reader, timeoutMs), write()])
+    const [reply] = await Promise.all([waitForReply(reader, timeoutMs), write()])
     return reply
   } catch (failure) {
     console.error('No reply:', failure)
@@ -25,7 +25,7 @@ export async function writeAndAwaitReply(
   }
 }
 
-async function readReply(reader: TimedReader, timeoutMs: number): Promise<ReplyResult> {
+async function waitForReply(reader: TimedReader, timeoutMs: number): Promise<ReplyResult> {
   const watch = createReplyWatch()
   for (;;) {
     const chunk = await reader.read(timeoutMs)

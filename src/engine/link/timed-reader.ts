@@ -22,7 +22,7 @@ export function createTimedReader(reader: ReadableStreamDefaultReader<Uint8Array
       return value
     },
     async close() {
-      await reader.cancel().catch(() => undefined)
+      await reader.cancel('done with reader').catch(() => undefined)
       reader.releaseLock()
     },
   }

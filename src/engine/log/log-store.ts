@@ -2,7 +2,7 @@ import { UAParser } from 'ua-parser-js'
 import { maskSecrets } from '@/engine/masking'
 import { commit, openDatabase, settle, walk } from './database'
 
-export type LogEntry = Record<string, unknown>
+export type LogRecord = Record<string, unknown>
 
 export interface LogStoreOptions {
   dbName?: string
@@ -14,7 +14,7 @@ export interface LogQuery {
   /** Entries at or after this time. */
   fromDate?: Date
   /** Field values that an entry must have, exactly. */
-  filter?: LogEntry
+  filter?: LogRecord
   /** "next" (oldest first) or "prev". */
   direction?: 'next' | 'prev'
 }
@@ -26,11 +26,11 @@ export interface LogPageQuery extends LogQuery {
 }
 
 export interface LogStore {
-  addLog(entry: LogEntry): Promise<void>
+  addLog(entry: LogRecord): Promise<void>
   /** Oldest first. */
-  getAllLogs(): Promise<LogEntry[]>
+  getAllLogs(): Promise<LogRecord[]>
   clearAllLogs(): Promise<void>
-  getFrom(query?: LogPageQuery): Promise<LogEntry[]>
+  getFrom(query?: LogPageQuery): Promise<LogRecord[]>
   getSize(query?: LogQuery): Promise<number>
   /** Names this installation. */
   readonly logUUID: string
@@ -71,7 +71,7 @@ export async function createLogStore({ dbName = 'tavrel-db', ttlDays = 30 }: Log
       await cleared
     },
     async getFrom({ fromDate, fromIndex = 0, size = Infinity, filter, direction = 'next' } = {}) {
-      const entries: LogEntry[] = []
+      const entries: LogRecord[] = []
       if (size <= 0) return entries
       let skipped = 0
       await walk(logsByTime().openCursor(rangeFrom(fromDate), direction), ({ value }) => {
@@ -98,9 +98,11 @@ function rangeFrom(date?: Date): IDBKeyRange | undefined {
   return date && IDBKeyRange.lowerBound(date)
 }
 
-function matches(entry: unknown, filter: LogEntry = {}): boolean {
+function matches(entry: unknown, filter: LogRecord = {}): boolean {
   if (typeof entry !== 'object' || entry === null) return false
-  return Object.entries(filter).every(([key, value]) => Object.hasOwn(entry, key) && (entry as LogEntry)[key] === value)
+  return Object.entries(filter).every(
+    ([key, value]) => Object.hasOwn(entry, key) && (entry as LogRecord)[key] === value,
+  )
 }
 
 async function removeUntil(database: IDBDatabase, end: Date): Promise<void> {
@@ -126,7 +128,7 @@ async function readInstallationId(database: IDBDatabase): Promise<string> {
 }
 
 /** Only the desktop shell knows; a record without it is better than none. */
-async function readOsInfo(): Promise<LogEntry | undefined> {
+async function readOsInfo(): Promise<LogRecord | undefined> {
   try {
     return await globalThis.window?.os?.getOs()
   } catch (failure) {

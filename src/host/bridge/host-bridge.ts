@@ -7,19 +7,19 @@ export const hostRemote = createRemote('host')
 const { versions, hasSystemFrame, isPlainBrowser } = getBoot()
 
 export const runtimeBridge: BridgeApi['runtimeBridge'] = {
-  getSystemLocale: () => hostRemote.call('getSystemLocale') as Promise<string>,
+  getSystemLocale: () => hostRemote.call('locale:getSystemLocale') as Promise<string>,
   versions,
   hasSystemFrame,
 }
 
 export const fileDialogBridge: BridgeApi['fileDialogBridge'] = {
   async showOpenDialog(options = {}) {
-    if (!isPlainBrowser) return hostRemote.call('showOpenDialog', options) as Promise<OpenDialogResult>
+    if (!isPlainBrowser) return hostRemote.call('dialog:showOpenDialog', options) as Promise<OpenDialogResult>
     const path = await askForPath(options)
     return { canceled: !path, filePaths: path ? [path] : [] }
   },
   async showSaveDialog(options = {}) {
-    if (!isPlainBrowser) return hostRemote.call('showSaveDialog', options) as Promise<SaveDialogResult>
+    if (!isPlainBrowser) return hostRemote.call('dialog:showSaveDialog', options) as Promise<SaveDialogResult>
     const path = await askForPath(options)
     return path ? { canceled: false, filePath: path } : { canceled: true }
   },

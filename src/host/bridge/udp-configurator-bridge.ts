@@ -1,5 +1,5 @@
 import { createRemote } from '@/host/bridge/channel'
-import type { BridgeApi, DiscoveredInstrument, IpConfiguration } from '@/host/protocol'
+import type { BridgeApi, DiscoveredInstrument, IpConfig } from '@/host/protocol'
 
 export const udpConfiguratorBridge: BridgeApi['udpConfiguratorBridge'] = {
   async init() {
@@ -28,7 +28,7 @@ export const udpConfiguratorBridge: BridgeApi['udpConfiguratorBridge'] = {
         reportFound = undefined
         return isDisposed || call('stopDiscovery')
       },
-      getIpconfig: ident => call<IpConfiguration>('getIpconfig', ident),
+      getIpconfig: ident => call<IpConfig>('getIpconfig', ident),
       setIpconfig: (ident, config) => call('setIpconfig', ident, config),
       async dispose() {
         if (isDisposed) return false

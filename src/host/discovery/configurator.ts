@@ -10,21 +10,15 @@ import {
   UdpCommand,
   writeIpConfig,
   writeUdpHeader,
-  type Identity,
-  type IpConfig,
   type ReceivedIpConfig,
   type UdpHeader,
 } from '@/host/discovery/messages'
+import type { DiscoveredInstrument, IpConfig } from '@/host/protocol'
 
 const port = 20043
 const multicastGroup = '225.81.86.76'
 const discoveryIntervalMs = 5000
 const replyTimeoutMs = 5000
-
-export interface DiscoveredInstrument {
-  ident: number
-  instrument: Identity
-}
 
 export interface Configurator {
   startDiscovery(found: (instrument: DiscoveredInstrument) => void): true

@@ -3,6 +3,8 @@
  * little-endian, but for the instrument's own address in its identity, which stands in network order.
  */
 
+import type { InstrumentIdentity, IpConfig } from '@/host/protocol'
+
 export const headerSize = 24
 const everyInstrument = 0xffffffff
 const makerMark = 'TAVREL'
@@ -30,45 +32,19 @@ export interface UdpHeader {
   dataSize: number
 }
 
-/** Size of the identity record by its data version. */
-const identitySizes: Record<number, number> = { 1: 244, 2: 404, 4: 410 }
+enum IdentityVersion {
+  V1 = 1,
+  V2 = 2,
+  V4 = 4,
+}
+
+/** Size of the identity record. */
+const identitySizes: Record<number, number> = {
+  [IdentityVersion.V1]: 244,
+  [IdentityVersion.V2]: 404,
+  [IdentityVersion.V4]: 410,
+}
 export const isIdentitySize = (size: number) => Object.values(identitySizes).includes(size)
-
-export interface Identity {
-  dataVersion: number
-  pad: number
-  dataSize: number
-  /** The first number of the dotted address is the highest byte. */
-  ipAddress: number
-  macAddress: Uint8Array
-  error: number
-  passwordProtected: boolean
-  instrumentType: string
-  firmwareVersion: string
-  serialNo: string
-  dataName: string
-  netMask: number
-  BBPFirmwareVersion?: string
-  BBPFirmwareMinorVersion?: number
-  BBPFPGAVersion?: string
-  BBPSerialNo?: string
-  BBPName?: string
-  frequency?: number
-  sensors?: number
-  NBeams?: number
-}
-
-export interface IpConfig {
-  version: number
-  address: number
-  netMask: number
-  gateway: number
-  server: number
-  speed: number
-  duplex: number
-  hostname: string
-  dhcp: boolean
-}
 
 export interface ReceivedIpConfig extends IpConfig {
   pad: number
@@ -110,14 +86,14 @@ export function readUdpHeader(message: Uint8Array): UdpHeader {
 }
 
 /** Reads the data part of an identity reply; fails when it holds less than its version calls for. */
-export function readIdentity(data: Uint8Array): Identity {
+export function readIdentity(data: Uint8Array): InstrumentIdentity {
   const view = viewOf(data)
   const dataVersion = view.getInt8(0)
   const size = identitySizes[dataVersion]
   if (size === undefined) throw new Error('Unknown data version')
   if (data.length < size) throw new Error(`Identity of version ${dataVersion} has only ${data.length} bytes`)
 
-  const identity: Identity = {
+  const identity: InstrumentIdentity = {
     dataVersion,
     pad: view.getUint8(1),
     dataSize: view.getUint16(2, true),
@@ -131,7 +107,7 @@ export function readIdentity(data: Uint8Array): Identity {
     dataName: readText(data, 176, 64),
     netMask: view.getUint32(240, true),
   }
-  if (dataVersion === 1) return identity
+  if (dataVersion === IdentityVersion.V1) return identity
 
   Object.assign(identity, {
     BBPFirmwareVersion: readText(data, 244, 14),
@@ -140,7 +116,7 @@ export function readIdentity(data: Uint8Array): Identity {
     BBPSerialNo: readText(data, 276, 64),
     BBPName: readQuotedName(data.subarray(340, 404)),
   })
-  if (dataVersion === 2) return identity
+  if (dataVersion === IdentityVersion.V2) return identity
 
   return Object.assign(identity, {
     frequency: view.getUint16(404, true),

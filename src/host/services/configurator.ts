@@ -1,5 +1,5 @@
 import { createUdpConfigurator, type Configurator } from '@/host/discovery/configurator'
-import type { IpConfig } from '@/host/discovery/messages'
+import type { IpConfig } from '@/host/protocol'
 import type { ServiceFactory } from '@/host/services/service'
 
 /** Discovery and IP configuration for a page; instruments found go to it as the event "found". */

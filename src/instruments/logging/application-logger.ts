@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import type { CommandError } from '@/engine/command-error'
 import type { Device } from '@/engine/link/device'
 import { createEvents, type Events } from '@/engine/link/events'
-import { createLogStore, type LogEntry, type LogStore } from '@/engine/log/log-store'
+import { createLogStore, type LogRecord, type LogStore } from '@/engine/log/log-store'
 import { LogMap } from './log-codes'
 import { createTelemetry, type Properties } from './telemetry'
 
@@ -52,7 +52,7 @@ export interface Logger extends Partial<Pick<LogStore, 'getAllLogs' | 'clearAllL
   /** A telemetry event only. */
   genericInsight(name: string, properties?: Properties): void
   /** Completes the record and stores it; never fails. */
-  addLog(record: LogEntry): Promise<void>
+  addLog(record: LogRecord): Promise<void>
   /** "-1" where the log can't be stored. */
   readonly logUUID: string
   addEventListener: Events<LoggerEvents>['addEventListener']
@@ -79,7 +79,7 @@ export async function createLogger(sources: LoggerSources): Promise<Logger> {
 export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
   const events = createEvents<LoggerEvents>()
 
-  async function addLog(record: LogEntry): Promise<void> {
+  async function addLog(record: LogRecord): Promise<void> {
     try {
       const entry = {
         ...record,
@@ -135,7 +135,7 @@ export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
   if (!sources) return logger
 
   /** Records what nobody waits for. */
-  function recordFailure(failure: unknown, record: LogEntry, details: Properties = {}): void {
+  function recordFailure(failure: unknown, record: LogRecord, details: Properties = {}): void {
     void addLog({ level: 'ERROR', ...record })
     telemetry.trackException(failure, { code: record.code, message: record.message, ...details })
   }
@@ -182,7 +182,7 @@ function copyToConsole(level: LogLevel, value: unknown): void {
   write(value)
 }
 
-function describeInstrument(instrument: LoggedInstrument | undefined): LogEntry | undefined {
+function describeInstrument(instrument: LoggedInstrument | undefined): LogRecord | undefined {
   if (!instrument) return undefined
   const { id, serialNumber, family, type, fwVersion, hardware } = instrument
   return { id, serialNumber, family, type, fwVersion, hardware }
@@ -194,7 +194,7 @@ function describeCause(cause: unknown): string {
 }
 
 /** The database takes neither Vue's proxies nor functions; one such field must not cost the whole record. */
-function copyPlainly(entry: LogEntry): LogEntry {
+function copyPlainly(entry: LogRecord): LogRecord {
   const fields = Object.entries(entry).filter(([, value]) => value !== undefined)
   return Object.fromEntries(fields.map(([name, value]) => [name, copyValue(value)]))
 }

@@ -177,14 +177,12 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   /** Whether the instrument's own limits allow the values; `description` says why not. */
   verifyCommand(name: string, parameters: unknown): { result: boolean; description: string } {
     const refuse = (description: string) => ({ result: false, description })
-    const limits = Object.hasOwn(this.limits.value, name) ? this.limits.value[name] : undefined
+    const limits = this.getSpecificLimit(name)
     if (limits === undefined) return { result: true, description: 'Command has no limits' }
     if (!limits) return refuse(`Command ${name} is not allowed on this instrument`)
     for (const [parameter, value] of Object.entries(isPlainRecord(parameters) ? parameters : {})) {
-      if (!Object.hasOwn(limits, parameter)) {
-        return refuse(`Parameter ${parameter} for ${name} is not allowed on this instrument`)
-      }
-      const limit = limits[parameter]
+      const limit = this.getSpecificLimit(name, parameter)
+      if (limit === undefined) return refuse(`Parameter ${parameter} for ${name} is not allowed on this instrument`)
       // An empty text switches off what it names; limits tell only the characters of a name.
       if (!(limit && value === '') && !InstrumentBase.checkLimit(limit, value)) {
         return refuse(`Parameter ${parameter} for ${name} is not within limits`)

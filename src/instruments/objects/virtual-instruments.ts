@@ -11,7 +11,7 @@ export type SavedInstrument = InstrumentFile
 type TwinFamily = Pick<InstrumentFamily, 'commands' | 'metaList'>
 
 /** A saved instrument of a family: it has no link, but its commands can be built. */
-abstract class SavedFamilyInstrument extends VirtualInstrumentBase {
+export abstract class SavedFamilyInstrument extends VirtualInstrumentBase {
   abstract override readonly family: PlatformFamily
   readonly type: FamilyId
   readonly protocol: Protocol

@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest'
+import type { InstrumentIdentity } from '@/host/protocol'
 import {
-  getInstrumentFirmware,
-  getInstrumentLabel,
-  getInstrumentSerial,
+  instrumentFirmware,
+  instrumentLabel,
+  instrumentSerial,
   isSupported,
   sortDiscovered,
   truncateLabel,
-  type InstrumentIdentity,
 } from './discovered-instruments'
 
-const identity: InstrumentIdentity = {
+const identity = {
   dataVersion: 4,
   instrumentType: 'ondrel2',
   ipAddress: 0xc0a80114,
@@ -21,7 +21,7 @@ const identity: InstrumentIdentity = {
   BBPFirmwareMinorVersion: 9,
   BBPSerialNo: '100123',
   BBPName: 'Ondrel Profiler 1 MHz',
-}
+} as InstrumentIdentity
 
 it.each([
   ['the instrument behind the board', {}, 'Ondrel Profiler 1 MHz', '100123', '10005_9'],
@@ -29,7 +29,7 @@ it.each([
   ['a Pellix, which has no board', { instrumentType: 'Pellix2' }, 'Pellix', '7', '2.14'],
 ])('describes %s', (_, changes, label, serial, firmware) => {
   const instrument = { ...identity, ...changes }
-  expect([getInstrumentLabel(instrument), getInstrumentSerial(instrument), getInstrumentFirmware(instrument)]).toEqual([
+  expect([instrumentLabel(instrument), instrumentSerial(instrument), instrumentFirmware(instrument)]).toEqual([
     label,
     serial,
     firmware,

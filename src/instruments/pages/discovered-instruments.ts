@@ -1,26 +1,5 @@
-import { formatIpv4, isBehindBoard, isPellixType, type DiscoveredIdentity } from '@/base/network-identity'
-
-/** What an instrument, or the network board in front of it, says of itself. */
-export interface InstrumentIdentity extends DiscoveredIdentity {
-  serialNo: string
-  /** The first number of the dotted address is the highest byte. */
-  ipAddress: number
-  /** It asks for a login. */
-  passwordProtected: boolean
-  firmwareVersion: string
-  /** Its name on the network. */
-  dataName: string
-  // Of the instrument behind the board; from data version 2 on, but only version 4 fills them in as the user knows them.
-  BBPFirmwareVersion?: string
-  BBPFirmwareMinorVersion?: number
-  BBPSerialNo?: string
-  BBPName?: string
-}
-
-export interface DiscoveredEntry {
-  ident: number
-  instrument: InstrumentIdentity
-}
+import { formatIpv4, isBehindBoard, isPellixType } from '@/base/network-identity'
+import type { DiscoveredInstrument, InstrumentIdentity } from '@/host/protocol'
 
 export type SortableColumn = 'Name' | 'Instrument' | 'SerialNo' | 'Firmware'
 
@@ -28,20 +7,20 @@ const supportedFamilyWords = ['welm', 'ondrel', 'pellix', '2d']
 
 /** Outside the developer mode the application connects to these alone. */
 export function isSupported(identity: InstrumentIdentity): boolean {
-  const label = getInstrumentLabel(identity).toLowerCase()
+  const label = instrumentLabel(identity).toLowerCase()
   return supportedFamilyWords.some(word => label.includes(word))
 }
 
-export function getInstrumentLabel(identity: InstrumentIdentity): string {
+export function instrumentLabel(identity: InstrumentIdentity): string {
   if (isPellixType(identity.instrumentType)) return 'Pellix'
   return isBehindBoard(identity) ? (identity.BBPName ?? '') : identity.instrumentType
 }
 
-export function getInstrumentSerial(identity: InstrumentIdentity): string {
+export function instrumentSerial(identity: InstrumentIdentity): string {
   return isBehindBoard(identity) ? (identity.BBPSerialNo ?? '') : identity.serialNo
 }
 
-export function getInstrumentFirmware(identity: InstrumentIdentity): string {
+export function instrumentFirmware(identity: InstrumentIdentity): string {
   if (isBehindBoard(identity)) return `${identity.BBPFirmwareVersion}_${identity.BBPFirmwareMinorVersion}`
   return identity.firmwareVersion.replace('FW: ', '').split(/[ ,]/)[0]
 }
@@ -54,17 +33,17 @@ export function truncateLabel(text: string, limit = 12): string {
 
 const sortKeys: Record<SortableColumn, (identity: InstrumentIdentity) => string> = {
   Name: ({ dataName }) => dataName.toLowerCase(),
-  Instrument: identity => getInstrumentLabel(identity).toLowerCase(),
-  SerialNo: getInstrumentSerial,
-  Firmware: getInstrumentFirmware,
+  Instrument: identity => instrumentLabel(identity).toLowerCase(),
+  SerialNo: instrumentSerial,
+  Firmware: instrumentFirmware,
 }
 
 /** By character codes. Equal rows keep their order of arrival, falling too. */
 export function sortDiscovered(
-  rows: readonly DiscoveredEntry[],
+  rows: readonly DiscoveredInstrument[],
   column: string,
   isDescending: boolean,
-): DiscoveredEntry[] {
+): DiscoveredInstrument[] {
   const getKey = sortKeys[column as SortableColumn]
   if (!getKey) return [...rows]
   const direction = isDescending ? -1 : 1

@@ -2,12 +2,16 @@ import { pad } from '@/base/bytes'
 import type { FamilyId } from '@/commands/types'
 import type { Translate } from '@/i18n/messages'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
-import type { InstrumentFirmware } from '@/instruments/stores/instrument-store'
-import { checkFirmwareUpdate, fetchUpdatesXml, type AvailableFirmware } from '@/instruments/update/update-check'
+import {
+  checkFirmwareUpdate,
+  fetchUpdatesXml,
+  type AvailableFirmware,
+  type FirmwareVersionQuery,
+} from '@/instruments/update/update-check'
 import type { UpdateNotice } from '@/instruments/update/update-dialog'
 
 /** Names in the list of available versions. The other families get their firmware by other ways. */
-const updateNames: Partial<Record<FamilyId, string>> = {
+const firmwareUpdateName: Partial<Record<FamilyId, string>> = {
   ondrel2: 'Ondrel',
   pellix2: 'Pellix',
   welm2: 'Welm',
@@ -17,12 +21,12 @@ const updateNames: Partial<Record<FamilyId, string>> = {
 export interface FirmwareCheck {
   /** Name in the list of available versions. */
   name: string
-  running: InstrumentFirmware
+  running: FirmwareVersionQuery
 }
 
 /** What to look up for an instrument; nothing while it has not told its version, and for families without updates. */
 export function planFirmwareCheck({ type, fwVersion }: LiveInstrument): FirmwareCheck | undefined {
-  const name = updateNames[type]
+  const name = firmwareUpdateName[type]
   if (!name || !fwVersion) return undefined
   if (type === 'pellix2') return fwVersion.str ? { name, running: { str: fwVersion.str } } : undefined
   const { dsp = -1, dspMinor = -1, fpga = -1, bootLoader = -1 } = fwVersion

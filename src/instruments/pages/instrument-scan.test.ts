@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { DiscoveredInstrument, UdpConfigurator } from '@/host/protocol'
+import type { DiscoveredInstrument, InstrumentIdentity, UdpConfigurator } from '@/host/protocol'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { createInstrumentScan } from './instrument-scan'
 
@@ -41,12 +41,12 @@ afterEach(() => {
 })
 
 const answer = (ident: number, instrumentType: string) =>
-  report({ ident, instrument: { dataVersion: 2, instrumentType, firmwareVersion: '' } })
+  report({ ident, instrument: { dataVersion: 2, instrumentType, firmwareVersion: '' } as InstrumentIdentity })
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
 it('lists each supported instrument once and ends by itself', async () => {
-  const { scan, instruments, isScanning } = createInstrumentScan(String, () => false)
-  void scan()
+  const { scanForInstruments, instruments, isScanning } = createInstrumentScan(String, () => false)
+  void scanForInstruments()
   await settle()
   answer(1, 'ondrel2')
   answer(2, 'veyra')
@@ -63,11 +63,11 @@ it('frees the port when the page leaves, also while it is being bound, so that t
   const notified = vi.spyOn(logger, 'genericError')
   finishBinding = () => undefined
   const left = createInstrumentScan(String, () => false)
-  void left.scan()
+  void left.scanForInstruments()
   await settle()
   left.stop()
   const next = createInstrumentScan(String, () => false)
-  void next.scan()
+  void next.scanForInstruments()
   await settle()
   const bind = finishBinding
   finishBinding = undefined
@@ -83,9 +83,9 @@ it('frees the port when the page leaves, also while it is being bound, so that t
 
 it('tells the user when the port is taken, and can be tried again', async () => {
   const notified = vi.spyOn(logger, 'genericError').mockResolvedValue()
-  const { scan, isScanning } = createInstrumentScan(String, () => false)
+  const { scanForInstruments, isScanning } = createInstrumentScan(String, () => false)
   isBound = true
-  await scan()
+  await scanForInstruments()
   expect(isScanning.value).toBe(false)
   expect(notified).toHaveBeenCalledExactlyOnceWith(expect.any(Error), {
     code: LogMap.NETWORK_UDP_FAILED,
@@ -93,7 +93,7 @@ it('tells the user when the port is taken, and can be tried again', async () => 
     notifyOptions: { message: 'connectDevice.desktop.udpNotDiscoverable' },
   })
   isBound = false
-  void scan()
+  void scanForInstruments()
   await settle()
   expect(isBound).toBe(true)
   await vi.advanceTimersByTimeAsync(6000)

@@ -5,7 +5,7 @@ import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
-import { isSupported, type DiscoveredEntry } from './discovered-instruments'
+import { isSupported } from './discovered-instruments'
 
 /** Long enough for two requests. */
 const scanMs = 6000
@@ -13,11 +13,10 @@ const scanMs = 6000
 /** The list of the instruments on the local network, for as long as a page shows it. */
 export function createInstrumentScan(t: Translate, showAll: () => boolean) {
   const isScanning = ref(false)
-  const instruments = shallowRef<DiscoveredEntry[]>([])
+  const instruments = shallowRef<DiscoveredInstrument[]>([])
   let running: AbortController | undefined
 
-  function add(discovered: DiscoveredInstrument): void {
-    const entry = discovered as unknown as DiscoveredEntry
+  function onInstrumentFound(entry: DiscoveredInstrument): void {
     // An instrument answers every request.
     if (instruments.value.some(({ ident }) => ident === entry.ident)) return
     if (showAll() || isSupported(entry.instrument)) instruments.value = [...instruments.value, entry]
@@ -26,7 +25,7 @@ export function createInstrumentScan(t: Translate, showAll: () => boolean) {
   return {
     isScanning,
     instruments,
-    async scan(): Promise<void> {
+    async scanForInstruments(): Promise<void> {
       if (isScanning.value) return
       const bridge = window.udpConfiguratorBridge
       if (!bridge) throw new Error(t('connectDevice.desktop.udpConfiguratorNotLoaded'))
@@ -36,7 +35,7 @@ export function createInstrumentScan(t: Translate, showAll: () => boolean) {
       instruments.value = []
       isScanning.value = true
       try {
-        await takeDiscoveryTurn(() => discover(bridge, add, abort.signal))
+        await takeDiscoveryTurn(() => discover(bridge, onInstrumentFound, abort.signal))
       } catch (failure) {
         if (abort.signal.aborted) return console.error('Could not end the search for instruments:', failure)
         reportFailure(failure, LogMap.NETWORK_UDP_FAILED, t('connectDevice.desktop.udpNotDiscoverable'))

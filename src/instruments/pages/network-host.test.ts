@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { InstrumentIdentity } from './discovered-instruments'
+import type { InstrumentIdentity } from '@/host/protocol'
 import { createInstrumentChoice, isHost, type HostChoice } from './network-host'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,4 +1,5 @@
-import { getAddress, type InstrumentIdentity } from './discovered-instruments'
+import type { InstrumentIdentity } from '@/host/protocol'
+import { getAddress } from './discovered-instruments'
 
 const ipv4AddressPattern = /^(?:(?:25[0-5]|2[0-4]\d|1\d\d|[1-9]?\d)(?:\.(?!$)|$)){4}$/
 const hostNamePattern = /^[a-z\d](?:[a-z\d-]*[a-z\d])?(?:\.[a-z\d](?:[a-z\d-]*[a-z\d])?)*$/i

@@ -353,6 +353,7 @@ test('an instrument that reboots with new firmware is connected again, another o
   await until(() => !store.isReconnecting)
   expect(takeTold()).toEqual([
     'Failed to connect to instrument: Error: Connected to a different instrument after firmware upgrade',
+    'Failed to reconnect instrument',
   ])
   expect(store).toMatchObject({ firmwareReconnectFailed: true, isConnectedDevice: false })
   expect(useAppStore().isUpdatingFw).toBe(true)

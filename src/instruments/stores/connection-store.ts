@@ -11,10 +11,10 @@ import { useAppStore } from './app-store'
 import { connectInstrument } from './connection/connect-instrument'
 import { createLinkState, type InstrumentConnection, type SerialPortType } from './connection/link-state'
 import { credentialsOf } from './connection/credentials'
-import { openNetworkLink } from './connection/network-step'
+import { connectNetwork } from './connection/network-step'
 import { refreshPortList } from './connection/port-list'
 import { reportConnectFailure } from './connection/report-connect-failure'
-import { openSerialLink, type ScanStatusText } from './connection/serial-step'
+import { connectSerial, type ScanStatusText } from './connection/serial-step'
 import { createTakeLink } from './connection/take-link'
 import { useInstrumentStore } from './instrument-store'
 import { createReconnect } from './reconnect'
@@ -48,7 +48,7 @@ export const useConnectionStore = defineStore(
     /** The link carries what the application shows as connected. */
     let isEstablished = false
     let isEndedByUser = false
-    let previousConnection: InstrumentConnection | undefined
+    let prevConnection: InstrumentConnection | undefined
     let lastCredentials: Credentials | undefined
     let lastInstrumentType: string | undefined
 
@@ -79,7 +79,7 @@ export const useConnectionStore = defineStore(
       }
     }
 
-    async function openLink(
+    async function openDevice(
       kind: ConnectionKind,
       signal: AbortSignal,
       instrumentType?: string,
@@ -89,10 +89,10 @@ export const useConnectionStore = defineStore(
       state.isBaudRateChanged.value = false
       try {
         if (kind === 'network') {
-          link = await openNetworkLink({ state, network, takeLink }, instrumentType, signal)
+          link = await connectNetwork({ state, network, takeLink }, instrumentType, signal)
         } else {
           if (!describeScan) throw new Error('AutoScanStatus is required for serial connection')
-          link = await openSerialLink({ state, serial, device, takeLink, isDesktop }, describeScan, signal)
+          link = await connectSerial({ state, serial, device, takeLink, isDesktop }, describeScan, signal)
         }
       } catch (failure) {
         if (signal.aborted) throw failure
@@ -115,7 +115,7 @@ export const useConnectionStore = defineStore(
       signal: AbortSignal,
     ): Promise<void> {
       if (!link) throw new Error('No device detected while trying to connect to instrument')
-      previousConnection = link
+      prevConnection = link
       const expectedSerialNumber = state.isReconnecting.value ? reconnects.expectedSerialNumber : undefined
       const established = (credentials: Credentials | undefined) => {
         isEstablished = true
@@ -133,7 +133,7 @@ export const useConnectionStore = defineStore(
       lastInstrumentType = instrumentType
       try {
         await runConnect(async signal => {
-          const link = await openLink(kind, signal, instrumentType, describeScan)
+          const link = await openDevice(kind, signal, instrumentType, describeScan)
           await useLink(link, credentialsOf(instrumentType), signal)
         })
       } catch (failure) {
@@ -159,16 +159,17 @@ export const useConnectionStore = defineStore(
       state.skipBreak.value = false
     }
 
-    // Once for the whole run: whatever ends a link comes through here, and only here.
-    device.addEventListener('DISCONNECT', () => {
+    function onDeviceDisconnect(): void {
       currentConnection.value = undefined
       state.isConnectedWithoutInstrument.value = false
       if (!isEstablished) return
       isEstablished = false
       const isReboot = appStore.isUpdatingFw && !state.isReconnecting.value && !running.value && !isEndedByUser
-      if (isReboot) void reconnects.afterFirmwareUpgrade()
+      if (isReboot) void reconnects.reconnectAfterFirmwareUpgrade()
       else letGo()
-    })
+    }
+    // Once for the whole run: whatever ends a link comes through here, and only here.
+    device.addEventListener('DISCONNECT', onDeviceDisconnect)
 
     const getPortList = () => refreshPortList(state, serial, isDesktop)
 
@@ -194,14 +195,14 @@ export const useConnectionStore = defineStore(
 
     const reconnects = createReconnect({
       state,
-      connectNetwork: () => connect('network', lastInstrumentType),
+      connectAgain: () => connect('network', lastInstrumentType),
       isConnected: () => currentConnection.value !== undefined,
-      getPrevious: () => previousConnection,
+      getPrevConnection: () => prevConnection,
       reopen: reopenPort =>
         runConnect(async signal => {
           let link = await reopenPort?.()
           if (link) await takeLink(link, signal)
-          else link = await openLink('network', signal, lastInstrumentType)
+          else link = await openDevice('network', signal, lastInstrumentType)
           await useLink(link, async () => lastCredentials ?? { username: '', password: '' }, signal)
         }),
     })

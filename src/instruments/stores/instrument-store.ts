@@ -6,9 +6,6 @@ import { LogMap, logger } from '@/instruments/logging/logger'
 import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
 import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
 
-/** Numbers, -1 for one that the instrument does not tell; of a Pellix the text `str`. */
-export type InstrumentFirmware = Pick<FirmwareVersions, 'dsp' | 'dspMinor' | 'fpga' | 'bootLoader' | 'str'>
-
 export interface BoardRevisions {
   boardInterface: string
   boardAnalog: string
@@ -25,7 +22,8 @@ export const useInstrumentStore = defineStore('instrument', () => {
   const shown = shallowRef<Instrument>()
   let held: Instrument | undefined
 
-  const fwVersion = shallowRef<InstrumentFirmware>()
+  /** Numbers, -1 for one that the instrument does not tell; of a Pellix the text `str`. */
+  const fwVersion = shallowRef<FirmwareVersions>()
   const hwVersion = shallowRef<BoardRevisions>()
   const id = ref<string>()
   const headId = ref<string>()

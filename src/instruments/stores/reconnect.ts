@@ -9,11 +9,11 @@ import { useInstrumentStore } from './instrument-store'
 
 export interface ReconnectSources {
   state: LinkState
-  /** To `networkHostName`, as the kind of instrument that was connected last. */
-  connectNetwork(): Promise<void>
+  /** Over the network to `networkHostName`, as the kind of instrument that was connected last. */
+  connectAgain(): Promise<void>
   isConnected(): boolean
   /** The link over which an instrument was last looked for. */
-  getPrevious(): InstrumentConnection | undefined
+  getPrevConnection(): InstrumentConnection | undefined
   /** Connects the instrument again behind the serial link that it is given, or else over the network. */
   reopen(reopenPort?: () => Promise<InstrumentConnection>): Promise<void>
 }
@@ -23,7 +23,7 @@ const rebootMs = 20_000
 const overlayDelayMs = 400
 
 /** Connects again to the instrument that was there before. */
-export function createReconnect({ state, connectNetwork, isConnected, getPrevious, reopen }: ReconnectSources) {
+export function createReconnect({ state, connectAgain, isConnected, getPrevConnection, reopen }: ReconnectSources) {
   const instrumentStore = useInstrumentStore()
   const { networkHostName, isReconnecting, firmwareReconnectFailed } = state
   let expectedSerialNumber: string | undefined
@@ -32,13 +32,13 @@ export function createReconnect({ state, connectNetwork, isConnected, getPreviou
   async function connectNetworkAndInstrument(host?: string): Promise<boolean> {
     if (host !== undefined) networkHostName.value = host
     const before = instrumentStore.instrument
-    await connectNetwork()
+    await connectAgain()
     // A connect does not fail; what it brought is the proof.
     return isConnected() && instrumentStore.instrument !== undefined && instrumentStore.instrument !== before
   }
 
   async function reconnect(): Promise<void> {
-    const previous = getPrevious()
+    const previous = getPrevConnection()
     if (!previous) throw new Error('No previous connection found')
     if (previous.type === 'NETWORK') return reopen()
     const { commandConnection, connectOptions } = previous
@@ -48,7 +48,7 @@ export function createReconnect({ state, connectNetwork, isConnected, getPreviou
   async function reconnectRebooted(signal: AbortSignal): Promise<boolean> {
     await sleep(rebootMs)
     if (signal.aborted) return false
-    if (getPrevious()?.type !== 'NETWORK') {
+    if (getPrevConnection()?.type !== 'NETWORK') {
       await reconnect()
       return true
     }
@@ -68,18 +68,19 @@ export function createReconnect({ state, connectNetwork, isConnected, getPreviou
     reconnect,
 
     /** For a link that ended because its instrument reboots; the instrument stays current meanwhile. */
-    async afterFirmwareUpgrade(): Promise<void> {
+    async reconnectAfterFirmwareUpgrade(): Promise<void> {
       const { serialNumber = -1 } = instrumentStore.instrument ?? {}
       expectedSerialNumber = serialNumber === -1 ? undefined : String(serialNumber)
       isReconnecting.value = true
       firmwareReconnectFailed.value = false
       const own = new AbortController()
       reboot = own
-      const isNetwork = getPrevious()?.type === 'NETWORK'
+      const isNetwork = getPrevConnection()?.type === 'NETWORK'
       try {
         const isFound = await reconnectRebooted(own.signal)
-        if (isFound) expectedSerialNumber = undefined
-        if (isNetwork && !own.signal.aborted) firmwareReconnectFailed.value = !isFound
+        if (own.signal.aborted) return
+        if (!isFound) throw new Error('The instrument was not found after its reboot')
+        expectedSerialNumber = undefined
       } catch (failure) {
         firmwareReconnectFailed.value = isNetwork
         reportConnectFailure(failure, 'Failed to reconnect instrument')

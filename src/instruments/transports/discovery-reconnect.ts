@@ -1,6 +1,4 @@
-import { formatIpv4, matchesDiscoveredInstrument, type DiscoveredIdentity } from '@/base/network-identity'
-
-type Identity = DiscoveredIdentity & { ipAddress: number }
+import { formatIpv4, matchesDiscoveredInstrument } from '@/base/network-identity'
 
 export interface ReconnectRequest {
   host: string | undefined
@@ -35,11 +33,10 @@ export async function discoverBySerialNumber(
 
   try {
     const started = configurator.startDiscovery(({ instrument }) => {
-      const identity = instrument as unknown as Identity
-      const { serialNo, BBPSerialNo } = identity
-      const address = formatIpv4(identity.ipAddress)
+      const { serialNo, BBPSerialNo, ipAddress } = instrument
+      const address = formatIpv4(ipAddress)
       lastSeen = { serialNo, ...(BBPSerialNo !== undefined && { BBPSerialNo }), address }
-      if (!matchesDiscoveredInstrument(identity, serialNumber)) return
+      if (!matchesDiscoveredInstrument(instrument, serialNumber)) return
       console.log('Firmware discovery matched instrument', lastSeen)
       end(address)
     })

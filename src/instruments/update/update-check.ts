@@ -1,6 +1,6 @@
 import { XMLParser } from 'fast-xml-parser'
 import { settings } from '@/base/settings'
-import type { InstrumentFirmware } from '@/instruments/stores/instrument-store'
+import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
 import { isNewerVersion } from './semantic-version'
 
 /** An element that stands once is a record, several are a list. */
@@ -45,6 +45,9 @@ export interface SoftwareUpdateResult {
   url?: string
   version?: string
 }
+
+/** What an instrument runs: numbers, or the text `str` where it tells its version as text. */
+export type FirmwareVersionQuery = Pick<FirmwareVersions, 'dsp' | 'dspMinor' | 'fpga' | 'bootLoader' | 'str'>
 
 const families = ['ondrel2', 'welm2', 'pellix2', 'horizontalProfiler2D']
 /** A network that swallows the request must not keep the caller waiting. */
@@ -111,7 +114,7 @@ export async function checkSoftwareUpdate(
 /** The newer firmware for an instrument; nothing when there is none or the check failed. */
 export async function checkFirmwareUpdate(
   instrumentName: string,
-  running: InstrumentFirmware,
+  running: FirmwareVersionQuery,
 ): Promise<AvailableFirmware | undefined> {
   try {
     const firmware = (await fetchUpdatesXml())?.updates?.firmware

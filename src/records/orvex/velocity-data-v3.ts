@@ -1,4 +1,4 @@
-import { all, basic, bits, block, cached, code, f32, flag, group, i16, list, matrix, record, u16, u32, word, type View } from '@/records/kit'
+import { all, basic, bits, block, cached, code, f32, flag, group, i16, list, matrix, record, startOfBlock, u16, u32, word, type View } from '@/records/kit'
 import { ahrs, ahrsLength } from '@/records/shared/ahrs'
 import { coordinateSystemLabelsFor } from '@/records/shared/axis-labels'
 import { amplitudes, axisByCell, beams, cells, correlations, perCell, type Profile } from '@/records/shared/profile'
@@ -155,6 +155,10 @@ const velocityDataOver = (base: typeof DF3Data) =>
     get coordinateSystemLabels(): string[] {
       const { coordinateSystem, numberOfBeams } = this.beamsCoordsCells
       return coordinateSystemLabelsFor(this.id, coordinateSystem, numberOfBeams)
+    }
+
+    get _startOfAltimeterRawData(): number {
+      return startOfBlock(this, 'altimeterRawData')
     }
   }
 

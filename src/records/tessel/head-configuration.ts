@@ -1,4 +1,4 @@
-import { all, beamLabels, bytes, exportOnly, flag, group, i16, list, record, text, u16, word, type Field, type RawType, type View } from '@/records/kit'
+import { all, beamLabels, bytes, exportOnly, flag, group, i16, list, record, text, u16, word, type Field, type RawType, type StorageSchema, type View } from '@/records/kit'
 import { TesselStruct, choice } from './tessel-struct'
 
 const systemDataOffset = 18
@@ -77,4 +77,11 @@ export class HeadConfigurationDefault extends record(
     ),
   },
   { className: 'HeadConfigurationDefault', idLabels: { 4: 'Head Configuration' }, validStructSize: 224 },
-) {}
+) {
+  /** Of the system data it lists only what this class adds to the common part. */
+  override toStorageSchema(length = 1000, chunk = 1000): StorageSchema {
+    const schema = super.toStorageSchema(length, chunk)
+    const { beamToXYZ, tiltCalibDown, compCalib, compHardIronCalib } = schema.systemData as StorageSchema
+    return { ...schema, systemData: { beamToXYZ, tiltCalibDown, compCalib, compHardIronCalib } }
+  }
+}

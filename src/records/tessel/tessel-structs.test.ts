@@ -4,7 +4,7 @@ import { exportedValue, type RecordType } from '@/records/kit'
 import { i16s, layOut, u16s } from '@/records/kit/test-bytes'
 import { HardwareConfigurationDefault } from './hardware-configuration'
 import { HeadConfigurationDefault } from './head-configuration'
-import { VelocityData } from './velocity-data'
+import { TesselVelocityBase, VelocityData } from './velocity-data'
 
 function structure(id: number, data: Uint8Array): Uint8Array {
   const body = [0xa5, id, ...u16s((data.length + 6) / 2), ...data]
@@ -235,6 +235,7 @@ describe('VelocityData', () => {
     expect(() => record.getVelocityCell(4, 1)).toThrow('Beam number exceed number or beams')
     expect(() => record.getAmplitudeCell(1, 6)).toThrow('Cell number exceed number or beams')
     expect(() => record.getVelocityCell(2, 0)).toThrow(RangeError)
+    expect(new TesselVelocityBase(structure(33, new Uint8Array(38)), 1).numCells).toBe(2)
     expect(new VelocityData(structure(33, new Uint8Array(38))).numCells).toBe(0)
     expect(new VelocityData(structure(33, new Uint8Array(8)))).toMatchObject({ numCells: 0, rawCellData: new Uint8Array(0) })
   })

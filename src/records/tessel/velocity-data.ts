@@ -7,7 +7,12 @@ const bytesPerCell = 3
 
 /** Single cells of a velocity structure: the velocities of beam 1, beam 2 and so on, then the amplitudes likewise. */
 export class TesselVelocityBase extends TesselStruct {
-  numBeams = 3
+  numBeams: number
+
+  constructor(bytes: Uint8Array, numBeams = 3) {
+    super(bytes)
+    this.numBeams = numBeams
+  }
 
   get numCells(): number {
     return Math.max(Math.floor((this.rawData.length - cellOffset) / (bytesPerCell * this.numBeams)), 0)

@@ -211,4 +211,9 @@ export class DF20BottomTrackV9 extends record(
     const { coordinateSystem, numberOfBeams } = this.beamsCoords
     return coordinateSystemLabelsFor(this.id, coordinateSystem, numberOfBeams)
   }
+
+  /** As the instrument counts it, in which not all values of \`btAux\` have room. */
+  get _auxDataLength(): number {
+    return this.configuration.hasAuxData ? 64 : 0
+  }
 }

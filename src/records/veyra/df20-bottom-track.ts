@@ -80,6 +80,11 @@ export class DF20BottomTrack extends record(OrvexDataRecord, {
     const { coordinateSystem, numberOfBeams } = this.beamsCoordsCells
     return coordinateSystemLabelsFor(this.id, coordinateSystem, numberOfBeams)
   }
+
+  /** Where the blocks of the single versions begin. */
+  get _commonBottomTrackDataPos(): number {
+    return this.offsetOfData + 4 * (this._velocityDataLength + this._distanceDataLength)
+  }
 }
 
 /** Also the layout by which files with an unknown version are read. */

@@ -37,7 +37,7 @@ describe('DF20BottomTrackV1', () => {
   test('reads the blocks that are there', () => {
     const full = new DF20BottomTrackV1(bottomTrack(0x0720, [...i32s(12345, -1), ...i32s(1500, -2), ...u16s(7, 65535), ...f32s(...Array.from({ length: 16 }, (_, i) => i))], velocityScalingMinus5))
     expect(full).toMatchObject({ velocityData: [0.12345, -0.00001], distanceData: [1.5, -0.002], figureOfMeritData: [7, 65535], ahrsData: { quaternionW: 9, gyroZ: 15 } })
-    expect(full).toMatchObject({ _velocityDataLength: 2, _distanceDataLength: 2, _figureOfMeritDataLength: 2, _ahrsDataLength: 16 })
+    expect(full).toMatchObject({ _velocityDataLength: 2, _distanceDataLength: 2, _figureOfMeritDataLength: 2, _ahrsDataLength: 16, _commonBottomTrackDataPos: 78 + 16 })
     expect(setFlags(full.configuration)).toEqual(['hasVelocityData', 'hasDistanceData', 'hasFigureOfMeritData', 'hasAhrsData'])
     const distanceOnly = new DF20BottomTrackV1(bottomTrack(0x0100, i32s(1500, 2500)))
     expect([distanceOnly.velocityData, distanceOnly.distanceData]).toEqual([[], [1.5, 2.5]])

@@ -2,7 +2,7 @@ import { startLogging } from '@/instruments/logging/logger'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 
-export async function startAppLogger(): Promise<void> {
+export async function appLogger(): Promise<void> {
   const connectionStore = useConnectionStore()
   const instrumentStore = useInstrumentStore()
   await startLogging({

@@ -8,17 +8,17 @@ import type { BootContext } from './boot-context'
 export { validLanguages } from '@/i18n/messages'
 export type AppI18n = ReturnType<typeof createAppI18n>
 
-export function installI18n({ app }: BootContext): void {
+export function i18n({ app }: BootContext): void {
   const appStore = useAppStore()
-  const i18n = createAppI18n(appStore.locale)
-  app.use(i18n)
-  const key = features.uiModulesI18nPlugin?.(i18n)
-  if (key) app.provide(key, i18n.global)
+  const catalogue = createAppI18n(appStore.locale)
+  app.use(catalogue)
+  const key = features.uiModulesI18nPlugin?.(catalogue)
+  if (key) app.provide(key, catalogue.global)
 
   watch(
     () => appStore.locale,
     locale => {
-      i18n.global.locale.value = locale
+      catalogue.global.locale.value = locale
       setToolkitLanguage(locale)
       // Chinese and Japanese share characters that they draw differently.
       document.documentElement.lang = locale

@@ -18,13 +18,13 @@ function show(element: SafeElement, { value }: { value: string | undefined }): v
 }
 
 /** `v-safe-html="text"`: shows HTML without anything that could act. */
-const safeHtml: Directive<HTMLElement, string | undefined> = {
+const directive: Directive<HTMLElement, string | undefined> = {
   mounted: show,
   updated(element, binding) {
     if (binding.value !== binding.oldValue) show(element, binding)
   },
 }
 
-export function installSafeHtml({ app }: BootContext): void {
-  app.directive('safe-html', safeHtml)
+export function safeHtml({ app }: BootContext): void {
+  app.directive('safe-html', directive)
 }

@@ -7,7 +7,7 @@ import { features } from '../features'
 import type { BootContext } from './boot-context'
 
 /** Shows what is new until the user has closed it once for the running version. */
-export async function checkVersion({ router }: BootContext): Promise<void> {
+export async function versionCheck({ router }: BootContext): Promise<void> {
   const { ReleaseLogDialog } = features
   if (!ReleaseLogDialog || useAppStore().seenLatestReleaseLog()) return
   // The first navigation closes every dialog, and closing this one counts as having read it.
@@ -16,7 +16,7 @@ export async function checkVersion({ router }: BootContext): Promise<void> {
 }
 
 /** Offers a newer version. Nothing waits for the answer: a ship has no network, and the attempt takes its time. */
-export function checkUpdate({ router }: BootContext): void {
+export function updateCheck({ router }: BootContext): void {
   setUpdateDialog(features.UpdateDialog)
   if (!settings.updateListUrl) return
   void offerUpdate().catch(failure => console.error('The update could not be offered:', failure))

@@ -1,4 +1,5 @@
-import type { BoardRevisions, InstrumentFirmware } from '@/instruments/stores/instrument-store'
+import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
+import type { BoardRevisions } from '@/instruments/stores/instrument-store'
 
 export interface StatusLineInput {
   showAdvanced: boolean
@@ -21,7 +22,7 @@ export interface StatusLineInput {
   headId?: string
   type?: string
   family?: string
-  fwVersion?: InstrumentFirmware
+  fwVersion?: FirmwareVersions
   hwVersion?: BoardRevisions
 }
 

@@ -1,6 +1,7 @@
 /** Uses the configurator on the instruments of the discovery's test and prints what came out, as JSON. */
 import { mock } from 'node:test'
-import { createUdpConfigurator, type DiscoveredInstrument } from '@/host/discovery/configurator'
+import { createUdpConfigurator } from '@/host/discovery/configurator'
+import type { DiscoveredInstrument } from '@/host/protocol'
 
 const print = console.log
 console.log = console.debug = console.error = () => {}

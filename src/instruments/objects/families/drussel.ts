@@ -8,7 +8,7 @@ import { readClockFields } from '../clock-fields'
 import type { FirmwareVersions } from '../connected-instrument'
 import { assertKnownId, type InstrumentFamily } from '../instrument-family'
 import { OrvexInstrumentBase } from '../orvex-instrument-base'
-import { VirtualOrvexInstrument, type SavedInstrument } from '../virtual-instruments'
+import { SavedFamilyInstrument, type SavedInstrument } from '../virtual-instruments'
 
 const recordClasses = [
   'AhrsDataV1',
@@ -93,18 +93,17 @@ export class DrusselInstrument extends OrvexInstrumentBase {
   }
 }
 
-export class VirtualDrusselInstrument extends VirtualOrvexInstrument {
+export class VirtualDrusselInstrument extends SavedFamilyInstrument {
   static readonly knownIds = drussel.knownIds
   static readonly idRegexp = drussel.idRegexp
   static override readonly metaList = drussel.metaList
 
+  readonly family = 'ORVEX'
+  readonly fwVersion = unknownVersions
+
   constructor(saved: SavedInstrument) {
     assertKnownId(saved.id, drussel)
     super(saved, drussel)
-  }
-
-  override get fwVersion() {
-    return unknownVersions
   }
 }
 

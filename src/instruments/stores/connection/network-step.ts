@@ -8,7 +8,7 @@ export interface NetworkStep {
   takeLink: TakeLink
 }
 
-export async function openNetworkLink(
+export async function connectNetwork(
   { state, network, takeLink }: NetworkStep,
   instrumentType: string | undefined,
   signal: AbortSignal,

@@ -32,7 +32,7 @@ export interface SerialStep {
  * Opens the chosen port and, where that was asked for, moves instrument and port to another rate. Gives nothing when no
  * port is chosen.
  */
-export async function openSerialLink(
+export async function connectSerial(
   step: SerialStep,
   describeScan: ScanStatusText,
   signal: AbortSignal,
