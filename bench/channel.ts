@@ -5,12 +5,7 @@
  */
 import { once } from 'node:events'
 import { connect, createServer, type AddressInfo } from 'node:net'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { WebSocket } from 'ws'
-import { startHost, stopProcess } from '../e2e/harness'
-import { buildIfNeeded } from '../scripts/build.mjs'
+import { startApplication } from '../e2e/harness'
 
 const totalBytes = 512 * 1024 * 1024
 const block = Buffer.alloc(64 * 1024, 7)
@@ -33,8 +28,8 @@ async function measure(): Promise<void> {
   const { port } = server.address() as AddressInfo
 
   const plainMs = await receivePlainly(port)
-  const application = await openPage()
-  const received = await application.evaluate<{ bytes: number; ms: number }>(`(async () => {
+  const application = await startApplication({ isQuiet: true })
+  const received = await application.page.evaluate<{ bytes: number; ms: number }>(`(async () => {
     const start = performance.now()
     const socket = socketBridge.tcpSocket.getSocket()
     const stream = new ReadableStream({
@@ -49,7 +44,7 @@ async function measure(): Promise<void> {
     for await (const chunk of stream) bytes += chunk.length
     return { bytes, ms: performance.now() - start }
   })()`)
-  const roundTripMs = await application.evaluate<number>(`(async () => {
+  const roundTripMs = await application.page.evaluate<number>(`(async () => {
     const start = performance.now()
     for (let call = 0; call < ${callCount}; call++) await runtimeBridge.getSystemLocale()
     return (performance.now() - start) / ${callCount}
@@ -71,33 +66,4 @@ async function receivePlainly(port: number): Promise<number> {
   socket.resume()
   await once(socket, 'end')
   return performance.now() - start
-}
-
-/** Without a test library's connection to the browser: that would get a copy of every message on the channel. */
-async function openPage() {
-  await buildIfNeeded()
-  const profile = await mkdtemp(join(tmpdir(), 'quorvane-'))
-  const host = startHost({ QUORVANE_HEADLESS: '1', QUORVANE_DEBUG_PORT: '0', QUORVANE_PROFILE: profile })
-  await host.waitFor('Quorvane is open.')
-  const [port] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8')).split('\n')
-  const targets = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as Record<string, string>[]
-  const target = targets.find(({ url }) => url.startsWith('http://app.localhost'))
-  const control = new WebSocket(target!.webSocketDebuggerUrl)
-  await once(control, 'open')
-
-  return {
-    async evaluate<Result>(expression: string): Promise<Result> {
-      const params = { expression, awaitPromise: true, returnByValue: true }
-      control.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
-      const [message] = await once(control, 'message')
-      const { result, exceptionDetails } = JSON.parse(String(message)).result
-      if (exceptionDetails) throw new Error(JSON.stringify(exceptionDetails))
-      return result.value
-    },
-    async stop() {
-      control.close()
-      await stopProcess(host.process)
-      await rm(profile, { recursive: true, force: true, maxRetries: 5 })
-    },
-  }
 }

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startApplication, startHost, stopProcess, type Application } from './harness'
 
+const browserProgram = process.env.QUORVANE_BROWSER ?? '/usr/bin/chromium'
 /** For a machine that is busy with other tests. */
 const patience = { timeout: 20_000 }
 
@@ -22,7 +23,10 @@ beforeAll(async () => {
   // Stand in for the desktop's own programs: each writes down how it was called.
   await installProgram('xdg-open', 'true')
   await installProgram('zenity', `test -e ${folder}/cancel && exit 1; printf '/data/a b.dat\\n'`)
-  application = await startApplication({ profile, env: { PATH: `${folder}:${process.env.PATH}`, LANG: 'nb_NO.UTF-8' } })
+  // As on a small screen or with a system frame, the page area has another size at first.
+  await installProgram('browser', `exec ${browserProgram} "$@" --window-size=1000,700`)
+  const env = { PATH: `${folder}:${process.env.PATH}`, LANG: 'nb_NO.UTF-8', QUORVANE_BROWSER: join(folder, 'browser') }
+  application = await startApplication({ profile, env })
   page = application.page
 })
 
@@ -206,7 +210,7 @@ it('tells of a browser that died', async () => {
 
 it('serves an ordinary browser where there is no display, but only by the printed address', async () => {
   const host = startHost({ QUORVANE_PROFILE: join(folder, 'plain'), DISPLAY: '', WAYLAND_DISPLAY: '' })
-  const browser = await chromium.launch({ executablePath: process.env.QUORVANE_BROWSER ?? '/usr/bin/chromium' })
+  const browser = await chromium.launch({ executablePath: browserProgram })
   try {
     await host.waitFor('and leave this program running')
     const address = /http:\S+/.exec(host.getOutput())![0]

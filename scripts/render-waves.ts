@@ -12,7 +12,6 @@ const height = 720
 const scale = 1.5
 const framesPerSecond = 24
 const seconds = 6
-const onlyFrame = process.argv[2] === undefined ? undefined : Number(process.argv[2])
 
 interface Wave {
   x: number
@@ -166,53 +165,17 @@ try {
   await tab.evaluate(prepare, shader)
   const total = framesPerSecond * seconds
   for (let frame = 0; frame < total; frame++) {
-    if (onlyFrame !== undefined && frame !== onlyFrame) continue
     const png = await tab.evaluate(draw, frame / total)
     if (frame % 24 === 0) console.log(`${frame} of ${total}`)
     writeFileSync(join(frames, `${String(frame).padStart(4, '0')}.png`), Buffer.from(png, 'base64'))
   }
-  if (onlyFrame !== undefined) {
-    execFileSync('cp', [join(frames, `${String(onlyFrame).padStart(4, '0')}.png`), 'waves-frame.png'])
-  } else {
-    const ffmpeg = (...options: string[]) => execFileSync('ffmpeg', ['-y', '-loglevel', 'error', ...options])
-    ffmpeg(
-      ...['-framerate', String(framesPerSecond), '-i', join(frames, '%04d.png')],
-      ...[
-        '-vf',
-        `scale=${width}:${height}:flags=area`,
-        '-c:v',
-        'libx264',
-        '-preset',
-        'veryslow',
-        '-tune',
-        'film',
-        '-pix_fmt',
-        'yuv420p',
-        '-profile:v',
-        'high',
-      ],
-      ...[
-        '-b:v',
-        '1800k',
-        '-maxrate',
-        '2400k',
-        '-bufsize',
-        '4800k',
-        '-movflags',
-        '+faststart',
-        'public/videos/waves.mp4',
-      ],
-    )
-    ffmpeg(
-      '-i',
-      join(frames, '0000.png'),
-      '-vf',
-      `scale=${width}:${height}:flags=area`,
-      '-q:v',
-      '4',
-      'public/videos/waves.jpg',
-    )
-  }
+  const ffmpeg = (...options: string[]) => execFileSync('ffmpeg', ['-y', '-loglevel', 'error', ...options])
+  const scaling = ['-vf', `scale=${width}:${height}:flags=area`]
+  const coding = '-c:v libx264 -preset veryslow -tune film -pix_fmt yuv420p -profile:v high'.split(' ')
+  const rate = '-b:v 1800k -maxrate 2400k -bufsize 4800k -movflags +faststart'.split(' ')
+  const input = ['-framerate', String(framesPerSecond), '-i', join(frames, '%04d.png')]
+  ffmpeg(...input, ...scaling, ...coding, ...rate, 'public/videos/waves.mp4')
+  ffmpeg('-i', join(frames, '0000.png'), ...scaling, '-q:v', '4', 'public/videos/waves.jpg')
 } finally {
   await browser.close()
   rmSync(frames, { recursive: true })

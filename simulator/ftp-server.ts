@@ -11,6 +11,7 @@ export function startFtpServer(recorder: Recorder, port = 0, address = '127.0.0.
       let start = 0
       const reply = (text: string) => control.write(`${text}\r\n`)
       const offer = async (tell: (port: number) => string) => {
+        dataServer?.close()
         const server = createServer().listen(0, address)
         dataServer = server
         dataSocket = new Promise(resolve =>
@@ -71,7 +72,10 @@ export function startFtpServer(recorder: Recorder, port = 0, address = '127.0.0.
           else reply('502 Not known')
         }
       })
-      control.on('close', () => dataServer?.close())
+      control.on('close', () => {
+        dataServer?.close()
+        void dataSocket?.then(socket => socket.destroy())
+      })
     },
     port,
     address,

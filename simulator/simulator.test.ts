@@ -7,9 +7,12 @@ import { SerialPort } from 'serialport'
 import { afterEach, expect, test } from 'vitest'
 // The application judges here what the simulator makes by rules of its own.
 import { settings } from '@/base/settings'
+import * as families from '@/commands/families'
 import { readDatasets } from '@/records/lookup'
 import { codes } from './codes'
-import { error } from './peer/replies'
+import { createOrvexInstrument } from './instrument/orvex'
+import { findModel } from './models'
+import { error, ok } from './peer/replies'
 import { startSimulator, type Simulator, type SimulatorOptions } from './simulator'
 
 const running: Simulator[] = []
@@ -126,6 +129,20 @@ test('is difficult on order and comes back when it is plugged in again', async (
   expect(simulator.received).toEqual(['INQ', 'INQ', 'GETAVG', 'INQ'])
 })
 
+const secondGeneration = Object.values(families)
+  .filter(({ instrumentPlatform }) => instrumentPlatform === 'orvex')
+  .map(({ family, functions }) => [family, functions] as const)
+
+test.each(secondGeneration)('%s knows every command that the application may give', (family, functions) => {
+  const commands = Object.values(functions).flatMap(({ subCommands }) => subCommands.map(({ command }) => command))
+  const unknown = commands.filter(command => {
+    const instrument = createOrvexInstrument(findModel(family))
+    const lastError = `${family === 'pellix2' ? 'READ' : 'GET'}ERROR,NUM`
+    return instrument.answer(command, false) === error() && instrument.answer(lastError, false) === ok('1')
+  })
+  expect(unknown).toEqual([])
+})
+
 const everything = 'PLAN BURST=1 MIAVG=10 MIBURST=10\nBURST ECHO=1 SPECTRUM=1\nSPECTRUM EN=1\nWAVEPROC EN=1'
 const profiles = ['String Data', 'Average Velocity DF7', 'Spectrum', 'Burst Velocity DF3', 'Processed Waves']
 
@@ -162,8 +179,22 @@ test.each<[SimulatorOptions['family'], string[]]>([
   expect([...read.values()].reduce((sum, count) => sum + count)).toBe(simulator.recordsSent)
 })
 
-test('finds who listens for datagrams', async () => {
-  const { ports } = await start({
+test('breaks a download when the cable is pulled', async () => {
+  const { ports, instrument, pull } = await start({ family: 'ondrel2', link: 'network' })
+  instrument.recorder.append('long', Buffer.alloc(20e6))
+  const control = await openNetwork(ports.ftp)
+  const [port] = /\d+(?=\|\))/.exec(await ask(control, 'EPSV\r\n', ')\r\n')) ?? []
+  const data = await openNetwork(Number(port))
+  await ask(control, 'RETR long\r\n', 'comes\r\n')
+  await pull()
+  let received = 0
+  data.on('error', () => undefined).on('data', (chunk: Buffer) => void (received += chunk.length))
+  await new Promise(resolve => data.once('close', resolve))
+  expect(received).toBeLessThan(20e6)
+})
+
+test('finds who listens for datagrams, also after the cable was pulled', async () => {
+  const { ports, pull, plug } = await start({
     family: 'ondrel2',
     link: 'network',
     state: 'measuring',
@@ -172,8 +203,12 @@ test('finds who listens for datagrams', async () => {
   })
   const socket = createSocket('udp4')
   socket.connect(ports.data, '127.0.0.1')
-  const [record] = (await once(socket, 'message', { signal: AbortSignal.timeout(3000) })) as [Buffer]
-  expect(record[0]).toBe(0xa5)
+  const receive = () => once(socket, 'message', { signal: AbortSignal.timeout(3000) }) as Promise<[Buffer]>
+  expect((await receive())[0][0]).toBe(0xa5)
+  await pull()
+  await sleep(100)
+  await plug()
+  expect((await receive())[0][0]).toBe(0xa5)
   socket.close()
 })
 

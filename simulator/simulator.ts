@@ -117,6 +117,8 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       else orders.length = 0
     },
     async pull() {
+      // A measurement goes on without its cable.
+      datagrams = undefined
       await Promise.all(lines.map(line => line.close()))
       lines = []
     },

@@ -13,6 +13,8 @@ import { changeGroups, findGroup, readGroups, splitOnce, storeSettings, type Gro
 /** Limits of a text: the characters that it may consist of. */
 const anyText = "(['a';'z'];['A';'Z'];['0';'9'];' ';'.';'_';'-';'/')"
 
+const telemetryFile = 'telemetry.bin'
+
 const extensions: Record<string, string> = { ondrel2: 'odl', pellix2: 'plx2' }
 
 /** Commands that an instrument takes while it asks whether the measurement shall be ended. */
@@ -293,7 +295,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
       case 'DOWNLOAD':
       case 'DOWNLOADTM':
         return recorder.download(
-          keyword === 'DOWNLOADTM' ? 'telemetry.bin' : text('FN') || recorder.names[Number(text('FID'))],
+          keyword === 'DOWNLOADTM' ? telemetryFile : text('FN') || recorder.names[Number(text('FID'))],
           {
             start: Number(text('SA')),
             length: Number(text('LEN')),
@@ -310,7 +312,12 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         return ok()
       case 'ERASETM':
         requireCode()
-        recorder.erase('telemetry.bin')
+        recorder.erase(telemetryFile)
+        return ok()
+      case 'TMSTAT':
+        return ok(String(recorder.names.includes(telemetryFile) ? recorder.read(telemetryFile).length : 0))
+      case 'INVALIDATE FIRMWARE':
+        requireCode()
         return ok()
 
       case 'ADDLOG': {

@@ -49,7 +49,7 @@ export function splitOnce(text: string, separator: string): [string, string] {
 type Use = 'set' | 'get' | 'limits'
 
 const keywordForms: [RegExp, Use][] = [
-  [/^GET(.+)LIM(1?)$/, 'limits'],
+  [/^(?:GET)?(.+)LIM(1?)$/, 'limits'],
   [/^(?:SET|WRITE|STORE)(.+)$/, 'set'],
   [/^(?:GET|READ|LOAD)(.+)$/, 'get'],
   [/^(.+)SET$/, 'set'],

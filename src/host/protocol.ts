@@ -143,15 +143,14 @@ export interface SerialSignals {
   break?: boolean
 }
 
-/** A serial port with the members of the Web Serial API, and its null for the streams of a closed port. */
+/** A serial port with the Web Serial API's members that pages need, and its null for the streams of a closed port. */
 export interface SerialPortObject extends EventTarget {
   readonly readable: ReadableStream<Uint8Array> | null
   readonly writable: WritableStream<Uint8Array> | null
   open(options: SerialOpenOptions): Promise<void>
   close(): Promise<void>
-  getInfo(): { usbVendorId?: number; usbProductId?: number }
+  /** Signals that are left out keep their state. An external sensor is woken by the break signal. */
   setSignals(signals: SerialSignals): Promise<void>
-  getSignals(): Promise<Record<'clearToSend' | 'dataCarrierDetect' | 'dataSetReady' | 'ringIndicator', boolean>>
 }
 
 /** Fires "disconnect" when the adapter of an open port was pulled. */

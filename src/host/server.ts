@@ -124,20 +124,15 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   }
 
   const path = url.pathname === '/' ? '/index.html' : decodePath(url.pathname)
-  const isStartPage = path === '/index.html'
+  const inlineScript = path === '/index.html' ? options.inlineScript : undefined
   // The token stays in the address, for a reload: a cookie would go to every server on this machine, whatever its port.
-  if (
-    options.inlineScript !== undefined &&
-    isStartPage &&
-    !isSameToken(url.searchParams.get('access'), options.token)
-  ) {
+  if (inlineScript !== undefined && !isSameToken(url.searchParams.get('access'), options.token)) {
     return reply(403, 'Open the address that the application has printed.')
   }
 
   const page = await options.pages(path, url.search)
   if (!page) return reply(404, 'Not found')
-  const body =
-    isStartPage && options.inlineScript !== undefined ? insertScript(page.body, options.inlineScript) : page.body
+  const body = inlineScript === undefined ? page.body : insertScript(page.body, inlineScript)
   // Without ranges a video can't start again at its end.
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? []
   const hasRange = first !== undefined && Number(first) < body.length

@@ -12,6 +12,8 @@ export interface MessageGroup {
   [name: string]: string | MessageGroup
 }
 export type MessageTable<L extends string = Language> = Record<L, MessageGroup>
+/** Texts by key, for a part of a table that stands in a file of its own. */
+export type MessageRows<L extends string = Language> = Record<string, Record<L, string>>
 
 /**
  * One table of messages per component or page, each key with all its languages side by side: a missing translation is
@@ -30,16 +32,16 @@ export type MessageTable<L extends string = Language> = Record<L, MessageGroup>
  * The characters `@`, `|`, `{` and `}` are syntax in a message, and a stray `@` throws while the page renders. Write them
  * as `{'@'}`, `{'|'}`, `{'{'}`, `{'}'}`.
  */
-export function defineMessages(rows: Record<string, Record<Language, string>>): MessageTable {
+export function defineMessages(rows: MessageRows): MessageTable {
   return buildTable(rows, validLanguages)
 }
 
 /** The same for the component library, whose tables have no German and no French. */
-export function defineTvMessages(rows: Record<string, Record<TvLanguage, string>>): MessageTable<TvLanguage> {
+export function defineTvMessages(rows: MessageRows<TvLanguage>): MessageTable<TvLanguage> {
   return buildTable(rows, ['en', 'es', 'ja', 'pt', 'zh'])
 }
 
-function buildTable<L extends string>(rows: Record<string, Record<L, string>>, languages: readonly L[]) {
+function buildTable<L extends string>(rows: MessageRows<L>, languages: readonly L[]) {
   const table = {} as MessageTable<L>
   for (const language of languages) {
     const root: MessageGroup = {}

@@ -105,3 +105,18 @@ test('a recorded file is played at the pace of its records', async () => {
   seen.forEach((time, i) => expect(Math.abs(time - expected[i]!)).toBeLessThan(5))
   expect(seen).toHaveLength(6)
 })
+
+test('a playback ends at once, also in the pause between two records', async () => {
+  vi.useFakeTimers()
+  const source = new ReadableStream<Uint8Array>({
+    start: queue => [48, 49, 50].forEach(byte => queue.enqueue(Uint8Array.of(byte))),
+  })
+  await device.setConnection({ type: 'FILE', fileConnection: source, disconnectAll: async () => {} })
+  let hasEnded = false
+  const run = device.startDataParser(createTextParser(), ({ data }) => Number(data) * 20_000)
+  void run.then(() => (hasEnded = true))
+  await vi.advanceTimersByTimeAsync(100)
+  device.endDataParser()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(hasEnded).toBe(true)
+})

@@ -1,4 +1,4 @@
-import { sleep } from '@/base/timing'
+import { sleep, sleepUnlessAborted } from '@/base/timing'
 
 /** Bytes in, values out. */
 export interface ByteParser<Value> {
@@ -54,7 +54,7 @@ export async function runDataParser<Value>(
       if (!source.paced) continue
       const gapMs = time !== undefined && previousTime !== undefined ? time - previousTime : Infinity
       previousTime = time
-      await sleep(gapMs < longestPauseMs ? Math.max(gapMs, 0) : shortPauseMs)
+      await sleepUnlessAborted(gapMs < longestPauseMs ? Math.max(gapMs, 0) : shortPauseMs, abort.signal)
     }
     if (pipeFailure) throw pipeFailure.reason
   } catch (failure) {

@@ -27,6 +27,11 @@ interface Recording {
 export function createRecorder(isRecording: Ref<boolean>, report: (recording: boolean) => Promise<void>): Recorder {
   let current: Recording | undefined
 
+  /** A listener's failure must not make a recording look lost. */
+  function tell(recording: boolean): Promise<void> {
+    return report(recording).catch(failure => console.error('A RECORDER handler failed', failure))
+  }
+
   function setCurrent(recording: Recording | undefined) {
     current = recording
     isRecording.value = recording !== undefined
@@ -38,12 +43,12 @@ export function createRecorder(isRecording: Ref<boolean>, report: (recording: bo
       const { stop, finished } = copyIntoFile(source, sink, mayWrite)
       const settle = async () => {
         if (current === recording) setCurrent(undefined)
-        if (!current) await report(false)
+        if (!current) await tell(false)
       }
       const recording: Recording = { stop, finished: finished.finally(settle) }
       recording.finished.catch(failure => console.error('Recording failed', failure))
       setCurrent(recording)
-      report(true).catch(failure => console.error('Could not report the start of a recording', failure))
+      void tell(true)
     },
     async end() {
       if (!current) throw new Error('Is not recording')

@@ -92,6 +92,14 @@ test('who ends a recording learns that its file could not be closed', async () =
   expect(events).toEqual([true, false])
 })
 
+test('a listener that fails does not make a saved recording look lost', async () => {
+  device.addEventListener('RECORDER', () => Promise.reject(new Error('page gone')))
+  const file = createFile()
+  device.setRecorder(file)
+  await device.endRecorder()
+  expect(file.closed).toBe(true)
+})
+
 test('a link that breaks leaves a closed file with all that came, and ends even if the file cannot be closed', async () => {
   const file = createFile()
   device.setRecorder(file, false)

@@ -59,16 +59,14 @@ export async function createLogStore({ dbName = 'tavrel-db', ttlDays = 30 }: Log
       const osInfo = await readOsInfo()
       const userAgent = new UAParser(globalThis.navigator?.userAgent).getResult()
       const transaction = database.transaction('logs', 'readwrite')
-      const added = commit(transaction)
       transaction.objectStore('logs').add({ ...maskSecrets(entry), userAgent, ...(osInfo && { osInfo }) })
-      await added
+      await commit(transaction)
     },
     getAllLogs: () => settle(logsByTime().getAll()),
     async clearAllLogs() {
       const transaction = database.transaction('logs', 'readwrite')
-      const cleared = commit(transaction)
       transaction.objectStore('logs').clear()
-      await cleared
+      await commit(transaction)
     },
     async getFrom({ fromDate, fromIndex = 0, size = Infinity, filter, direction = 'next' } = {}) {
       const entries: LogRecord[] = []
@@ -107,24 +105,23 @@ function matches(entry: unknown, filter: LogRecord = {}): boolean {
 
 async function removeUntil(database: IDBDatabase, end: Date): Promise<void> {
   const transaction = database.transaction('logs', 'readwrite')
-  const removed = commit(transaction)
   const expired = transaction.objectStore('logs').index('by-when').openCursor(IDBKeyRange.upperBound(end))
-  await walk(expired, cursor => {
+  const visited = walk(expired, cursor => {
     cursor.delete()
     return true
   })
-  await removed
+  await Promise.all([visited, commit(transaction)])
 }
 
 async function readInstallationId(database: IDBDatabase): Promise<string> {
   const transaction = database.transaction('config', 'readwrite')
-  const kept = commit(transaction)
   const config = transaction.objectStore('config')
   const entry: { value: string } | undefined = await settle(config.get('logUUID'))
-  const id = entry?.value ?? crypto.randomUUID()
-  if (!entry) config.add({ key: 'logUUID', value: id })
-  await kept
-  return id
+  if (entry) return entry.value
+  const value = crypto.randomUUID()
+  config.add({ key: 'logUUID', value })
+  await commit(transaction)
+  return value
 }
 
 /** Only the desktop shell knows; a record without it is better than none. */

@@ -104,10 +104,11 @@ export function describeEntry(id: string, entry: CommandEntry, notes: EntryNotes
       entry.subCommands.map(({ apiName, command, commandType }) => {
         // A query without arguments is an example that holds for every instrument.
         const isQuery = commandType.startsWith('GET') || commandType === 'READ'
+        const purpose = isGroup && purposes[commandType]
         const derived: CommandReference = {
           apiName,
           commandType,
-          description: isGroup ? [purposes[commandType] ?? ''] : notes.description,
+          description: purpose ? [purpose] : notes.description,
           sortIndex: sortIndexes[commandType] ?? 10,
           exampleAPI: isQuery ? [`${apiName}()`] : [],
           exampleCommand: isQuery ? [command] : [],
@@ -127,6 +128,7 @@ export function describeEntry(id: string, entry: CommandEntry, notes: EntryNotes
 const purposes: Partial<Record<CommandType, string>> = {
   SETSPECIFIED: 'Writes the given values.',
   GETSPECIFIED: 'Reads the named values, or all.',
+  READ: 'Reads all values.',
   GETSPECIFIEDLIMIT: 'Reads which values the instrument accepts.',
 }
 

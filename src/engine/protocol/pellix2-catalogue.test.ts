@@ -19,6 +19,8 @@ it('joins what the dictionary and the notes tell', () => {
   expect(state.parametersDef?.MODE.valuesDef?.[5]).toEqual({ value: 8, enumValue: 'preDeployment' })
   expect(state.parametersDef?.MODE.type).toBe('enum')
   expect(id.commands.READID).toMatchObject({ apiName: 'readId', commandType: 'GETSPECIFIED', commandAlias: ['ID'] })
+  const texts = pellix2CommandGroups.flatMap(({ commands }) => Object.values(commands).flatMap(c => c.description))
+  expect(texts).not.toContain('')
   expect(pellix2CommandGroups[5].parametersDef?.FN.limit).toMatchObject({ isCharLimit: true, length: 30 })
 })
 

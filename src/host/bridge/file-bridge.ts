@@ -21,14 +21,15 @@ export const fileSystemBridge: BridgeApi['fileSystemBridge'] = {
     request.overrideMimeType('text/plain; charset=x-user-defined')
     request.send()
     if (request.status !== 200) throw readFailure(request.responseText)
-    return Uint8Array.from(request.responseText, character => character.charCodeAt(0) & 0xff)
+    return toBytes(request.responseText)
   },
 }
 
+const toBytes = (text: string) => Uint8Array.from(text, character => character.charCodeAt(0) & 0xff)
+
 function readFailure(text: string): Error {
   try {
-    const bytes = Uint8Array.from(text, character => character.charCodeAt(0) & 0xff)
-    const { message, code } = JSON.parse(new TextDecoder().decode(bytes))
+    const { message, code } = JSON.parse(new TextDecoder().decode(toBytes(text)))
     return Object.assign(new Error(message), { code })
   } catch {
     return new Error(`The host refused the file: ${text}`)

@@ -1,15 +1,9 @@
 import { createRemote, type Remote } from '@/host/bridge/channel'
 import { requestPort } from '@/host/bridge/events-bridge'
 import { createReceiveQueue, type ReceiveQueue } from '@/host/bridge/receive-queue'
-import type { SerialAccess, SerialOpenOptions, SerialPortObject, SerialSignals } from '@/host/protocol'
+import type { SerialAccess, SerialOpenOptions, SerialPortEntry, SerialPortObject, SerialSignals } from '@/host/protocol'
 
 const defaultBufferSize = 255
-
-interface ChosenPort {
-  portId: string
-  vendorId?: string
-  productId?: string
-}
 
 /**
  * Gives the pages the host's serial ports in place of the browser's own, whose chooser can't be answered by a page.
@@ -27,11 +21,11 @@ class HostSerialAccess extends EventTarget implements SerialAccess {
   readonly #ports = new Map<string, HostSerialPort>()
 
   async requestPort(): Promise<SerialPortObject> {
-    const chosen = (await requestPort()) as ChosenPort | undefined
+    const chosen = (await requestPort()) as SerialPortEntry | undefined
     if (!chosen) throw new DOMException('No port selected by the user.', 'NotFoundError')
     const known = this.#ports.get(chosen.portId)
     if (known) return known
-    const port = new HostSerialPort(chosen)
+    const port = new HostSerialPort(chosen.portId)
     port.addEventListener('disconnect', () => this.dispatchEvent(new Event('disconnect')))
     this.#ports.set(chosen.portId, port)
     return port
@@ -43,16 +37,16 @@ class HostSerialAccess extends EventTarget implements SerialAccess {
 }
 
 class HostSerialPort extends EventTarget implements SerialPortObject {
-  readonly #chosen: ChosenPort
+  readonly #portId: string
   #state: 'closed' | 'opening' | 'open' | 'closing' = 'closed'
   #remote: Remote | undefined
   #queue: ReceiveQueue | undefined
   #readable: ReadableStream<Uint8Array> | undefined
   #writable: WritableStream<Uint8Array> | undefined
 
-  constructor(chosen: ChosenPort) {
+  constructor(portId: string) {
     super()
-    this.#chosen = chosen
+    this.#portId = portId
   }
 
   get readable(): ReadableStream<Uint8Array> | null {
@@ -83,7 +77,7 @@ class HostSerialPort extends EventTarget implements SerialPortObject {
     this.#queue = queue
     this.#remote = remote
     try {
-      await remote.call('open', this.#chosen.portId, lineOptions)
+      await remote.call('open', this.#portId, lineOptions)
     } catch (error) {
       this.#forget(remote)
       throw new DOMException((error as Error).message, 'NetworkError')
@@ -103,18 +97,8 @@ class HostSerialPort extends EventTarget implements SerialPortObject {
     }
   }
 
-  getInfo() {
-    const { vendorId, productId } = this.#chosen
-    if (!vendorId || !productId) return {}
-    return { usbVendorId: parseInt(vendorId, 16), usbProductId: parseInt(productId, 16) }
-  }
-
   async setSignals(signals: SerialSignals): Promise<void> {
     await this.#getRemote().call('setSignals', signals)
-  }
-
-  async getSignals() {
-    return (await this.#getRemote().call('getSignals')) as Awaited<ReturnType<SerialPortObject['getSignals']>>
   }
 
   #getRemote(): Remote {

@@ -1,4 +1,5 @@
 import { hostRemote, windowBridge } from '@/host/bridge/host-bridge'
+import type { Bounds } from '@/host/window/application-window'
 
 /**
  * Gives a window without a system frame back what the frame did: the pages mark their header with the style
@@ -11,13 +12,6 @@ export function installWindowFrame(): void {
   addEventListener('dblclick', event => {
     if (event.button === 0 && !findEdge(event) && isInDragArea(event)) windowBridge.toggle()
   })
-}
-
-interface Bounds {
-  left: number
-  top: number
-  width: number
-  height: number
 }
 
 const edgePixels = 5

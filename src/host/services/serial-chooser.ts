@@ -1,9 +1,10 @@
+import type { SerialPortEntry } from '@/host/protocol'
 import type { ServiceFactory } from '@/host/services/service'
-import { listSerialPorts, type ListedPort } from '@/host/services/serial-list'
+import { listSerialPorts } from '@/host/services/serial-list'
 
 interface PendingRequest {
-  ports: ListedPort[]
-  answer(port: ListedPort | undefined): void
+  ports: SerialPortEntry[]
+  answer(port: SerialPortEntry | undefined): void
 }
 
 /**
@@ -20,7 +21,7 @@ export const createSerialChooserService: ServiceFactory = context => {
         const ports = await listSerialPorts()
         context.emit('uart-list', ports)
         pending?.answer(undefined)
-        return new Promise<ListedPort | undefined>(resolve => (pending = { ports, answer: resolve }))
+        return new Promise<SerialPortEntry | undefined>(resolve => (pending = { ports, answer: resolve }))
       },
       select(portId: unknown) {
         console.log('Port selected', portId)

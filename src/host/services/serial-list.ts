@@ -5,20 +5,14 @@ import { sleep } from '@/base/timing'
 import type { SerialPortEntry } from '@/host/protocol'
 import { hostSettings } from '@/host/settings'
 
-/** What the system knows about a port; pages read the first four fields. */
-export interface ListedPort extends SerialPortEntry {
-  vendorId?: string
-  productId?: string
-}
-
 /** The page waits a second for the list, so a slow system program must not hold it up. */
 const listingLimitMs = 700
 
-let running: Promise<ListedPort[]> | undefined
-let lastKnown: ListedPort[] = []
+let running: Promise<SerialPortEntry[]> | undefined
+let lastKnown: SerialPortEntry[] = []
 
 /** The ports of this computer and those that the settings add; always answers in time. */
-export async function listSerialPorts(): Promise<ListedPort[]> {
+export async function listSerialPorts(): Promise<SerialPortEntry[]> {
   running ??= listSystemPorts().finally(() => (running = undefined))
   const found = await Promise.race([running, sleep(listingLimitMs)])
   if (found) lastKnown = found
@@ -26,7 +20,7 @@ export async function listSerialPorts(): Promise<ListedPort[]> {
   return [...lastKnown, ...added.map(toEntry)]
 }
 
-async function listSystemPorts(): Promise<ListedPort[]> {
+async function listSystemPorts(): Promise<SerialPortEntry[]> {
   let ports: (Awaited<ReturnType<typeof SerialPort.list>>[number] & { friendlyName?: string })[]
   try {
     ports = await SerialPort.list()
@@ -39,18 +33,13 @@ async function listSystemPorts(): Promise<ListedPort[]> {
     ports.map(async port => {
       if (await isWithoutHardware(port.path)) return []
       const displayName = port.friendlyName ?? (await readProductName(port.path)) ?? port.manufacturer
-      return [{ ...toEntry(port.path), ...definedOnly({ ...port, displayName }) }]
+      return [{ ...toEntry(port.path), displayName, serialNumber: port.serialNumber }]
     }),
   )
   return entries.flat()
 }
 
-const toEntry = (path: string): ListedPort => ({ portId: path, portName: path })
-
-function definedOnly({ displayName, serialNumber, vendorId, productId }: Partial<ListedPort>): Partial<ListedPort> {
-  const fields = Object.entries({ displayName, serialNumber, vendorId, productId })
-  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
-}
+const toEntry = (path: string): SerialPortEntry => ({ portId: path, portName: path })
 
 /** Linux makes device files for built-in ports that the computer doesn't have. */
 async function isWithoutHardware(path: string): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { open, type FileHandle } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ListedPort } from '@/host/services/serial-list'
+import type { SerialPortEntry } from '@/host/protocol'
 import { runService } from '@/host/services/test-service'
 import { createSerialChooserService } from '@/host/services/serial-chooser'
 import { createSerialService } from '@/host/services/serial-port'
@@ -66,7 +66,7 @@ it('lets the page choose from the list that it was sent', async () => {
   const chosen = chooser.call('requestPort')
   expect(await superseded).toBeUndefined()
   expect(lists()).toHaveLength(2)
-  const [, ports] = lists()[1] as [string, ListedPort[]]
+  const [, ports] = lists()[1] as [string, SerialPortEntry[]]
   expect(ports).toContainEqual({ portId: pair.port, portName: pair.port })
   await chooser.call('select', pair.port)
   expect(await chosen).toMatchObject({ portId: pair.port })

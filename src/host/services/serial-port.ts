@@ -112,14 +112,6 @@ export const createSerialService: ServiceFactory = context => {
         const target = getPort()
         await promisify(done => target.set(signals, done))
       },
-      getSignals: () =>
-        new Promise((resolve, reject) => {
-          getPort().get((error, status) => {
-            if (error || !status) return reject(error ?? new Error('The port does not tell its signals'))
-            const { cts, dsr, dcd } = status
-            resolve({ clearToSend: cts, dataSetReady: dsr, dataCarrierDetect: dcd, ringIndicator: false })
-          })
-        }),
     },
     dispose: close,
   }

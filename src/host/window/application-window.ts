@@ -46,6 +46,7 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
     pipe.call<{ windowId: number; bounds: Bounds & { windowState: WindowState } }>('Browser.getWindowForTarget', {
       targetId,
     })
+  const isInState = async (state: WindowState) => (await getWindow()).bounds.windowState === state
   const setWindow = async (bounds: Partial<Bounds> | { windowState: WindowState }) => {
     const { windowId } = await getWindow()
     await pipe.call('Browser.setWindowBounds', { windowId, bounds })
@@ -140,7 +141,6 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
     }
     await setWindow({ windowState: wanted })
   }
-  const isInState = async (state: WindowState) => (await getWindow()).bounds.windowState === state
 
   const actions: Record<string, () => Promise<unknown>> = {
     minimize: () => changeState('minimized'),

@@ -25,16 +25,13 @@ const programNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-c
 
 export async function findBrowser(): Promise<string | undefined> {
   const suffix = process.platform === 'win32' ? '.exe' : ''
-  for (const name of programNames) {
-    for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-      const file = join(folder || '.', name + suffix)
-      if (
-        await access(file, constants.X_OK).then(
-          () => true,
-          () => false,
-        )
-      )
-        return file
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  for (const file of programNames.flatMap(name => folders.map(folder => join(folder || '.', name + suffix)))) {
+    try {
+      await access(file, constants.X_OK)
+      return file
+    } catch {
+      // Not in this folder.
     }
   }
   return undefined

@@ -14,6 +14,8 @@ export interface X11 {
 }
 
 const requestCode = { changeProperty: 18, getProperty: 20, getInputFocus: 43, internAtom: 16, queryTree: 15 }
+/** WM_CLASS has this number on every display. */
+const classAtom = 67
 
 export async function openX11(display = process.env.DISPLAY ?? ''): Promise<X11> {
   const [, host, number] = /^(.*):(\d+)(?:\.\d+)?$/.exec(display) ?? []
@@ -37,9 +39,8 @@ export async function openX11(display = process.env.DISPLAY ?? ''): Promise<X11>
   }
   const getAtom = async (name: string) => {
     const text = Buffer.from(name)
-    return (await ask(requestCode.internAtom, 0, Buffer.concat([words16(text.length, 0), padded(text)]))).readUInt32LE(
-      8,
-    )
+    const reply = await ask(requestCode.internAtom, 0, Buffer.concat([words16(text.length, 0), padded(text)]))
+    return reply.readUInt32LE(8)
   }
   const processIdAtom = await getAtom('_NET_WM_PID')
 
@@ -47,7 +48,7 @@ export async function openX11(display = process.env.DISPLAY ?? ''): Promise<X11>
     const property = await ask(requestCode.getProperty, 0, words(window, processIdAtom, 0, 0, 1))
     const isOurs = property.length >= 36 && property.readUInt32LE(32) === processId
     // The browser has helper windows of one pixel or so that are never shown; the page's window has a class.
-    if (isOurs && (await ask(requestCode.getProperty, 0, words(window, 67, 0, 0, 1))).length > 32) return window
+    if (isOurs && (await ask(requestCode.getProperty, 0, words(window, classAtom, 0, 0, 1))).length > 32) return window
     const tree = await ask(requestCode.queryTree, 0, words(window))
     for (let offset = 32; offset < tree.length; offset += 4) {
       // A window may vanish while we look.

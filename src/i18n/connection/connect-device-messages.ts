@@ -1,4 +1,4 @@
-import type { MessageRows } from './message-rows'
+import type { MessageRows } from '../messages'
 
 /** The connect form with its two tabs. */
 export const connectDeviceMessages = {

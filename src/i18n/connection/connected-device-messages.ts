@@ -1,4 +1,4 @@
-import type { MessageRows } from './message-rows'
+import type { MessageRows } from '../messages'
 
 export const connectedDeviceMessages = {
   'connectedDevice.connectionStats.serialNumber': {

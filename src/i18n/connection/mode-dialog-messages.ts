@@ -1,4 +1,4 @@
-import type { MessageRows } from './message-rows'
+import type { MessageRows } from '../messages'
 
 /** What the user is asked when an instrument is found outside command mode. */
 export const modeDialogMessages = {

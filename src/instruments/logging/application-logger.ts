@@ -148,9 +148,9 @@ export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
     if (place === lastPlace) return
     lastPlace = place
     const error = event.error as Error | null | undefined
-    const { cause, stack } = error ?? {}
-    const code = LogMap.GENERIC_ERROR
-    recordFailure(error ?? message, { type: 'ERROR', code, message, cause, stack, source, lineno, colno })
+    const cause = error?.cause === undefined ? undefined : describeCause(error.cause)
+    const record = { type: 'ERROR', code: LogMap.GENERIC_ERROR, message, cause, stack: error?.stack }
+    recordFailure(error ?? message, { ...record, source, lineno, colno })
   }
   const onRejection = ({ reason }: PromiseRejectionEvent) => {
     const message: unknown = reason ?? 'Error in promise'
@@ -190,7 +190,13 @@ function describeInstrument(instrument: LoggedInstrument | undefined): LogRecord
 
 function describeCause(cause: unknown): string {
   if (cause instanceof Error) return cause.message
-  return cause ? JSON.stringify(copyValue(cause)) : 'Unknown'
+  if (!cause) return 'Unknown'
+  try {
+    return JSON.stringify(cause)
+  } catch {
+    // Refers to itself, for one.
+    return String(cause)
+  }
 }
 
 /** The database takes neither Vue's proxies nor functions; one such field must not cost the whole record. */

@@ -71,10 +71,14 @@ test('a message is notified, stored with link and instrument, and reported', asy
   expect(telemetry.trackEvent).toHaveBeenCalledTimes(1)
 })
 
+const endless: { self?: object } = {}
+endless.self = endless
+
 test.each([
   [undefined, 'Timeout. Unknown'],
   [new Error('no answer'), 'Timeout. no answer'],
   [{ port: 3 }, 'Timeout. {"port":3}'],
+  [endless, 'Timeout. [object Object]'],
 ])('an error is stored with its cause %s', async (cause, text) => {
   const error = new Error('Timeout', { cause })
   await logger.genericError(error, { notifyOptions: { message: 'Failed to reconnect instrument' } })
@@ -93,13 +97,13 @@ test.each([
 })
 
 test('uncaught errors, rejections and failed commands are recorded by themselves', async () => {
-  const fail = (lineno: number) =>
+  const fail = (lineno: number, error: Error | null = null) =>
     window.dispatchEvent(
-      Object.assign(new Event('error'), { message: 'x is undefined', filename: 'a.js', lineno, colno: 1, error: null }),
+      Object.assign(new Event('error'), { message: 'x is undefined', filename: 'a.js', lineno, colno: 1, error }),
     )
   fail(1)
   fail(1)
-  fail(2)
+  fail(2, new Error('x is undefined', { cause: new Error('no more room') }))
   for (const reason of [{ status: 1, retry: () => undefined }, new Error('nobody waits')])
     window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
   const request = {
@@ -113,6 +117,7 @@ test('uncaught errors, rejections and failed commands are recorded by themselves
   await vi.waitFor(async () => expect(await logger.getSize!()).toBe(5))
   const records = await logger.getAllLogs!()
   expect(records.filter(({ code }) => code === LogMap.GENERIC_ERROR).map(({ lineno }) => lineno)).toEqual([1, 2])
+  expect(JSON.stringify(records)).toContain('no more room')
   const rejections = records.filter(({ code }) => code === LogMap.GENERIC_UNHANDLED_ERROR)
   expect(rejections[0]).toMatchObject({ message: { status: 1 } })
   expect(JSON.stringify(rejections[1])).toContain('nobody waits')

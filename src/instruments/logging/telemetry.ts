@@ -10,15 +10,15 @@ export interface Telemetry {
 
 export function createTelemetry(connectionString: string = settings.telemetryConnectionString): Telemetry {
   if (!connectionString) return { trackEvent: () => undefined, trackException: () => undefined }
-  const client = loadClient(connectionString)
-  const report = (failure: unknown) => console.error('Telemetry failed:', failure)
+  const report = (failure: unknown): undefined => void console.error('Telemetry failed:', failure)
+  const client = loadClient(connectionString).catch(report)
   return {
     trackEvent(name, properties) {
-      client.then(loaded => loaded.trackEvent({ name, properties })).catch(report)
+      client.then(loaded => loaded?.trackEvent({ name, properties })).catch(report)
     },
     trackException(failure, properties) {
       const exception = failure instanceof Error ? failure : new Error(String(failure))
-      client.then(loaded => loaded.trackException({ exception, properties })).catch(report)
+      client.then(loaded => loaded?.trackException({ exception, properties })).catch(report)
     },
   }
 }

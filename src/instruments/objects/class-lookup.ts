@@ -30,19 +30,10 @@ interface Models {
   readonly idRegexp: readonly RegExp[]
 }
 
-const orvexByModel = [
+const orvexClasses = [
   VeyraInstrument,
   Ondrel2Instrument,
   Pellix2Instrument,
-  Welm2Instrument,
-  HorizontalProfiler2DInstrument,
-  DvlInstrument,
-]
-
-const orvexByPattern = [
-  VeyraInstrument,
-  Pellix2Instrument,
-  Ondrel2Instrument,
   Welm2Instrument,
   HorizontalProfiler2DInstrument,
   DvlInstrument,
@@ -59,7 +50,7 @@ const virtualClasses = [
 
 const tesselClasses = [TesselWelmInstrument, TesselOndrelInstrument, PellixInstrument]
 
-export type OrvexInstrumentClass = (typeof orvexByModel)[number]
+export type OrvexInstrumentClass = (typeof orvexClasses)[number]
 export type TesselInstrumentClass = (typeof tesselClasses)[number]
 export type VirtualInstrumentClass = (typeof virtualClasses)[number]
 
@@ -74,7 +65,7 @@ export function findInstrumentClass(
 }
 
 export function findOrvexInstrumentClass(id: string | undefined): FoundClass<OrvexInstrumentClass> {
-  return findClass(id, orvexByModel, orvexByPattern)
+  return findClass(id, orvexClasses, orvexClasses)
 }
 
 export function findVirtualInstrumentClass(id: string | undefined): FoundClass<VirtualInstrumentClass> {

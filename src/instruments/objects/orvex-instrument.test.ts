@@ -439,6 +439,8 @@ describe('streaming', () => {
     await instrument.stopCompassStreaming()
     expect(link.takeCommands()).toEqual(['COMPASSCONT,NAVG=1', ...breakOnSerial, 'MC'])
     expect([instrument.isStreaming.value, instrument.eState.value]).toEqual([false, 'Command'])
+    // It was at rest, and runs now.
+    expect(instrument.data.togglePause()).toBe(false)
   })
 })
 

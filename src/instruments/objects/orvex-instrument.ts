@@ -230,9 +230,9 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     flag: unknown,
     onData: (sample: unknown) => void,
   ): Promise<true> {
+    await this.startCompass(numberForAverage, saveToFile, flag)
     this.data.reset()
     this.data.start()
-    await this.startCompass(numberForAverage, saveToFile, flag)
     runUnattended(this.startCompassParser(onData))
     this.isStreaming.value = true
     return true
@@ -240,6 +240,7 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
 
   async stopCompassStreaming(): Promise<true> {
     await this.endCompassParser()
+    this.data.stop()
     this.isStreaming.value = false
     await this.setMode('Command')
     return true

@@ -147,8 +147,7 @@ export abstract class TesselInstrument extends ConnectedInstrument {
     const config: InstrumentConfig = {}
     for (const functionName of Object.keys(this.protocol)) {
       const name = nameOfSetting(functionName, ['get'])
-      if (name === undefined || name === 'id' || functionName.endsWith('Limits')) continue
-      if (this.unwantedConfigCommands.includes(functionName) || !this.verifyCommand(name, {}).result) continue
+      if (name === undefined || name === 'id' || this.unwantedConfigCommands.includes(functionName)) continue
       try {
         config[name] = await this.executeCommand(this.protocol[functionName]())
       } catch (failure) {

@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
-import { formatByteCount } from './byte-count'
 import { chooseConnectionView, useShownConnection, type ConnectionFacts } from './connection-view'
 
 const nothing: ConnectionFacts = {
@@ -47,15 +46,4 @@ it('keeps its view while the instrument is refreshed, and shows the form once it
   expect(shown.value.view).toBe('ConnectDevice')
   scope.stop()
   vi.unstubAllGlobals()
-})
-
-it.each([
-  [undefined, '0B'],
-  [1023, '1023B'],
-  [1024, '1KB'],
-  [1536, '1.5KB'],
-  [1_048_576, '1MB'],
-  [5_000_000_000, '4.66GB'],
-])('writes %s bytes as %s', (count, text) => {
-  expect(formatByteCount(count)).toBe(text)
 })

@@ -47,4 +47,13 @@ test('newer firmware is always told, its absence only on demand, and a failed ch
   publish(undefined)
   expect(await checkFirmware(check, false, t)).toBeUndefined()
   expect(await checkFirmware(check, true, t)).toMatchObject({ isLatest: true, message: 'firmwareNotChecked' })
+
+  publish(older)
+  const answer = fetch
+  const loginPage = async () => new Response('<html><body>Log in</body></html>')
+  const comingBack = vi.fn(answer).mockRejectedValueOnce(new Error('No network'))
+  for (const network of [loginPage, comingBack]) {
+    vi.stubGlobal('fetch', network)
+    expect(await checkFirmware(check, true, t)).toMatchObject({ message: 'firmwareNotChecked' })
+  }
 })

@@ -39,19 +39,18 @@ export async function checkFirmware(
   isAsked: boolean,
   t: Translate,
 ): Promise<UpdateNotice | undefined> {
-  // The page that lends the translator may be gone when the answer comes.
-  const [upToDate, notChecked] = ['firmwareIsUpToDate', 'firmwareNotChecked'].map(key =>
-    t(`connectedDevice.connectionStats.${key}`),
-  )
-  const update = await checkFirmwareUpdate(name, running)
+  const list = fetchUpdatesXml()
+  const update = await checkFirmwareUpdate(name, running, list)
+  const upToDate = t('connectedDevice.connectionStats.firmwareIsUpToDate')
   if (update) {
     const { url, info } = update
     return { isFirmware: true, isLatest: false, message: upToDate, url, info, version: describeVersion(update) }
   }
   if (!isAsked) return undefined
-  // No answer is not the answer that there is nothing newer.
-  const isListed = (await fetchUpdatesXml()) !== undefined
-  return { isFirmware: true, isLatest: true, message: isListed ? upToDate : notChecked }
+  // No answer, or the login page of a network, is not the answer that there is nothing newer.
+  const isListed = (await list)?.updates?.firmware !== undefined
+  const message = isListed ? upToDate : t('connectedDevice.connectionStats.firmwareNotChecked')
+  return { isFirmware: true, isLatest: true, message }
 }
 
 function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: AvailableFirmware): string {

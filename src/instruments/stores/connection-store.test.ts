@@ -401,12 +401,17 @@ test('an instrument that comes back at another link-local address is found there
 })
 
 test('a disconnect while the instrument reboots is the end of it', async () => {
-  await connectNetwork()
-  useAppStore().isUpdatingFw = true
-  host.pull()
-  await until(() => store.isReconnecting)
-  await settle(store.disconnect())
-  expect(useAppStore().isUpdatingFw).toBe(false)
+  for (let times = 0; times < 2; times++) {
+    await connectNetwork()
+    useAppStore().isUpdatingFw = true
+    host.pull()
+    await until(() => store.isReconnecting)
+    // Nothing is left of the first reboot that could end the wait for the second.
+    await pass(times * 19_000)
+    expect(store.isReconnecting).toBe(true)
+    await settle(store.disconnect())
+    expect(useAppStore().isUpdatingFw).toBe(false)
+  }
   await expectUnconnected()
 })
 

@@ -1,5 +1,5 @@
 import { Loading } from 'quasar'
-import { sleep } from '@/base/timing'
+import { sleep, sleepUnlessAborted } from '@/base/timing'
 import { discoverBySerialNumber, reconnectWithDiscovery } from '@/instruments/transports/discovery-reconnect'
 import { takeDiscoveryTurn } from '@/instruments/transports/discovery-turn'
 import type { LinkState, InstrumentConnection } from './connection/link-state'
@@ -46,7 +46,7 @@ export function createReconnect({ state, connectAgain, isConnected, getPrevConne
   }
 
   async function reconnectRebooted(signal: AbortSignal): Promise<boolean> {
-    await sleep(rebootMs)
+    await sleepUnlessAborted(rebootMs, signal)
     if (signal.aborted) return false
     if (getPrevConnection()?.type !== 'NETWORK') {
       await reconnect()

@@ -40,9 +40,7 @@ class FakePort extends EventTarget implements SerialPortObject {
     this.writable = null
     this.dispatchEvent(new Event('disconnect'))
   }
-  getInfo = () => ({})
   setSignals = async () => undefined
-  getSignals = async () => ({ clearToSend: true, dataCarrierDetect: true, dataSetReady: true, ringIndicator: false })
 }
 
 /** Lets a connect end, however long it takes. */

@@ -1,7 +1,7 @@
 import { sleep, sleepUnlessAborted, withTimeout } from '@/base/timing'
 import type { SerialOpenOptions, SerialPortEntry, SerialPortObject } from '@/host/protocol'
 import { isBusy, scanBaudRate, type ReportScan } from './baud-rates'
-import { createPortChooser } from './port-chooser'
+import { createPortChooser, type PortChooser } from './port-chooser'
 import type { SerialStreamConnection } from './stream-connection'
 
 export interface SerialConnectOptions extends Partial<SerialOpenOptions> {
@@ -166,7 +166,7 @@ export function createSerialUtilityFunctions(isDesktop: boolean): SerialUtilityF
   }
 }
 
-async function findListedPort(chooser: ReturnType<typeof createPortChooser>, serialNumber: string) {
+async function findListedPort(chooser: PortChooser, serialNumber: string) {
   const entry = (await chooser.getPortList()).find(listed => listed.serialNumber === serialNumber)
   return entry && chooser.getDesktopPort(entry.portId)
 }

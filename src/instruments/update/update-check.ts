@@ -115,9 +115,10 @@ export async function checkSoftwareUpdate(
 export async function checkFirmwareUpdate(
   instrumentName: string,
   running: FirmwareVersionQuery,
+  list = fetchUpdatesXml(),
 ): Promise<AvailableFirmware | undefined> {
   try {
-    const firmware = (await fetchUpdatesXml())?.updates?.firmware
+    const firmware = (await list)?.updates?.firmware
     if (!firmware) throw new Error('The update list names no firmware')
     const entries = toList(firmware.instrument).filter(
       ({ name, family }) => families.includes(family) && name === instrumentName,

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { ExportLevel } from '@/records/export-level'
 import { exportedValue } from '@/records/kit'
-import { f32s, i16s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, i16s, layOut, setFlags, u16s, u32s } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { TavrelDataFormat8 } from './tavrel-data-format8'
 
@@ -49,8 +49,7 @@ describe('TavrelDataFormat8', () => {
       dcmData: [],
       seapointStmsData: {},
     })
-    const errors = Object.entries(record.error).filter(([, isSet]) => isSet)
-    expect(errors.map(([name]) => name)).toEqual(['dataRetrievalFIFOError', 'fpgaClkLockError', 'tagErrorBeam4QuadraturePhase', 'errorSensorPressure', 'errorSensorMagnetometer'])
+    expect(setFlags(record.error)).toEqual(['dataRetrievalFIFOError', 'fpgaClkLockError', 'tagErrorBeam4QuadraturePhase', 'errorSensorPressure', 'errorSensorMagnetometer'])
     expect([record.label, record.coordinateSystemLabels]).toEqual(['Tavrel DF8', ['X', 'Y', 'Z']])
   })
 

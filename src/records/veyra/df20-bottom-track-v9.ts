@@ -212,7 +212,7 @@ export class DF20BottomTrackV9 extends record(
     return coordinateSystemLabelsFor(this.id, coordinateSystem, numberOfBeams)
   }
 
-  /** As the instrument counts it, in which not all values of \`btAux\` have room. */
+  /** As the instrument counts it, in which not all values of `btAux` have room. */
   get _auxDataLength(): number {
     return this.configuration.hasAuxData ? 64 : 0
   }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { ExportLevel } from '@/records/export-level'
 import { exportedValue } from '@/records/kit'
-import { f32s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { f32s, layOut, setFlags, u16s, u32s } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { WaveData } from './wave-data'
 
@@ -54,8 +54,7 @@ describe('WaveData', () => {
       versionString: '12',
     })
     expect([object.waveData, object.waveBandsSwell, object.waveBandsSea, object.energySpectrum, object.fourierCoefficients, object.waveDirection]).toEqual([{}, {}, {}, {}, {}, {}])
-    const errors = Object.entries(record.error).filter(([, isSet]) => isSet)
-    expect(errors.map(([name]) => name)).toEqual(['noPressure', 'directionAmbiguity', 'close2Clip', 'correlation'])
+    expect(setFlags(record.error)).toEqual(['noPressure', 'directionAmbiguity', 'close2Clip', 'correlation'])
     expect(record.label).toBe('Processed Waves')
   })
 

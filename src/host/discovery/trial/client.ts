@@ -5,7 +5,11 @@ import type { DiscoveredInstrument } from '@/host/protocol'
 
 const print = console.log
 console.log = console.debug = console.error = () => {}
-const failureOf = (promise: Promise<unknown>) => promise.then(() => 'no failure', (error: Error) => error.message) // prettier-ignore
+const failureOf = (promise: Promise<unknown>) =>
+  promise.then(
+    () => 'no failure',
+    (error: Error) => error.message,
+  )
 
 const configurator = await createUdpConfigurator()
 const found: DiscoveredInstrument[] = []

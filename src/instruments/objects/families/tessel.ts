@@ -3,7 +3,7 @@ import type { FamilyDefinition } from '@/commands/types'
 import { genericMeta, instrumentMetas, type InstrumentMeta } from '@/engine/files/instrument-meta'
 import type { Device } from '@/engine/link/device'
 import { tesselPellixDataTypes, tesselPellixRecordParser } from '@/records/lookup'
-import type { InstrumentFamily } from '../instrument-family'
+import { assertKnownId, type InstrumentFamily } from '../instrument-family'
 import { TesselInstrument } from '../tessel-instrument'
 import { VirtualTesselInstrument, type SavedInstrument } from '../virtual-instruments'
 
@@ -29,9 +29,7 @@ export class VirtualPellixInstrument extends VirtualTesselInstrument {
   static override readonly metaList = pellix.metaList
 
   constructor(saved: SavedInstrument) {
-    if (saved.id !== 'Generic' && !VirtualPellixInstrument.knowIds.includes(saved.id)) {
-      throw new Error(`This id: ${saved.id} is not known, use 'Generic' instead`)
-    }
+    assertKnownId(saved.id, pellix)
     super(saved, pellix)
   }
 }

@@ -4,8 +4,8 @@ import type { CredentialsProvider } from '@/instruments/objects/identification'
 
 const { user, pellixUser, password } = settings.network
 
-export const defaultCredentials: CredentialsProvider = async () => ({ username: user, password })
-export const pellixCredentials: CredentialsProvider = async () => ({ username: pellixUser, password })
+const defaultCredentials: CredentialsProvider = async () => ({ username: user, password })
+const pellixCredentials: CredentialsProvider = async () => ({ username: pellixUser, password })
 
 export function credentialsOf(instrumentType: string | undefined): CredentialsProvider {
   return isPellixType(instrumentType) ? pellixCredentials : defaultCredentials

@@ -80,9 +80,7 @@ export function installTestHost(instrument: Instrument): TestHost {
       void this.close()
       this.dispatchEvent(new Event('disconnect'))
     }
-    getInfo = () => ({})
     setSignals = async () => undefined
-    getSignals = async () => ({ clearToSend: true, dataCarrierDetect: true, dataSetReady: true, ringIndicator: false })
   }
 
   function openSocket() {

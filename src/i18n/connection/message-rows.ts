@@ -1,3 +1,0 @@
-import type { Language } from '../messages'
-
-export type MessageRows = Record<string, Record<Language, string>>
