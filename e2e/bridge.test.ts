@@ -224,15 +224,18 @@ it('carries 50 MB over a serial port both ways', async () => {
     },
     { path: pair.port, size },
   )
-  const input = createReadStream(pair.instrument)
-  let position = 0
-  for await (const chunk of input as AsyncIterable<Buffer>) {
-    if (!chunk.equals(bytes.subarray(position, position + chunk.length)))
-      throw new Error(`Wrong bytes after ${position}`)
-    position += chunk.length
-    if (position === size) break
+  const receiveAll = async () => {
+    let position = 0
+    for await (const chunk of createReadStream(pair.instrument) as AsyncIterable<Buffer>) {
+      if (!chunk.equals(bytes.subarray(position, position + chunk.length)))
+        throw new Error(`Wrong bytes after ${position}`)
+      position += chunk.length
+      if (position === size) return
+    }
   }
-  expect(await states).toEqual(['The port is already open', null, null])
+  // Together, so that a failure of the page ends the test at once.
+  const [closed] = await Promise.all([states, receiveAll()])
+  expect(closed).toEqual(['The port is already open', null, null])
   output.destroy()
 })
 
