@@ -30,10 +30,19 @@ interface Models {
   readonly idRegexp: readonly RegExp[]
 }
 
-const orvexClasses = [
+const orvexByModel = [
   VeyraInstrument,
   Ondrel2Instrument,
   Pellix2Instrument,
+  Welm2Instrument,
+  HorizontalProfiler2DInstrument,
+  DvlInstrument,
+]
+
+const orvexByPattern = [
+  VeyraInstrument,
+  Pellix2Instrument,
+  Ondrel2Instrument,
   Welm2Instrument,
   HorizontalProfiler2DInstrument,
   DvlInstrument,
@@ -50,7 +59,7 @@ const virtualClasses = [
 
 const tesselClasses = [TesselWelmInstrument, TesselOndrelInstrument, PellixInstrument]
 
-export type OrvexInstrumentClass = (typeof orvexClasses)[number]
+export type OrvexInstrumentClass = (typeof orvexByModel)[number]
 export type TesselInstrumentClass = (typeof tesselClasses)[number]
 export type VirtualInstrumentClass = (typeof virtualClasses)[number]
 
@@ -65,7 +74,7 @@ export function findInstrumentClass(
 }
 
 export function findOrvexInstrumentClass(id: string | undefined): FoundClass<OrvexInstrumentClass> {
-  return findClass(id, orvexClasses, orvexClasses)
+  return findClass(id, orvexByModel, orvexByPattern)
 }
 
 export function findVirtualInstrumentClass(id: string | undefined): FoundClass<VirtualInstrumentClass> {

@@ -230,9 +230,14 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     flag: unknown,
     onData: (sample: unknown) => void,
   ): Promise<true> {
-    await this.startCompass(numberForAverage, saveToFile, flag)
     this.data.reset()
     this.data.start()
+    try {
+      await this.startCompass(numberForAverage, saveToFile, flag)
+    } catch (failure) {
+      this.data.stop()
+      throw failure
+    }
     runUnattended(this.startCompassParser(onData))
     this.isStreaming.value = true
     return true

@@ -39,9 +39,11 @@ export async function checkFirmware(
   isAsked: boolean,
   t: Translate,
 ): Promise<UpdateNotice | undefined> {
+  // The page that lends the translator may be gone when the answer comes.
+  const upToDate = t('connectedDevice.connectionStats.firmwareIsUpToDate')
+  const notChecked = t('connectedDevice.connectionStats.firmwareNotChecked')
   const list = fetchUpdatesXml()
   const update = await checkFirmwareUpdate(name, running, list)
-  const upToDate = t('connectedDevice.connectionStats.firmwareIsUpToDate')
   if (update) {
     const { url, info } = update
     return { isFirmware: true, isLatest: false, message: upToDate, url, info, version: describeVersion(update) }
@@ -49,8 +51,7 @@ export async function checkFirmware(
   if (!isAsked) return undefined
   // No answer, or the login page of a network, is not the answer that there is nothing newer.
   const isListed = (await list)?.updates?.firmware !== undefined
-  const message = isListed ? upToDate : t('connectedDevice.connectionStats.firmwareNotChecked')
-  return { isFirmware: true, isLatest: true, message }
+  return { isFirmware: true, isLatest: true, message: isListed ? upToDate : notChecked }
 }
 
 function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: AvailableFirmware): string {
