@@ -1,31 +1,36 @@
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 
-// Imports only go down (docs/design.md). Each row: the folders of a floor, and what they may not import.
-const features = ['planning', 'live', 'data', 'diagnostics', 'maintenance', 'support']
+// Imports only go down (docs/design.md). A folder may import those of the floors below it, and none beside it.
 const floors = [
-  ['base', 'i18n'],
+  ['base'],
+  ['i18n'],
   ['records', 'commands', 'components'],
-  ['engine'],
+  ['engine', 'charts'],
   ['instruments'],
   ['shell'],
-  features,
+  ['planning', 'data', 'maintenance', 'command-line', 'support'],
+  ['live'],
+  ['diagnostics'],
 ]
-const forbidden = floor => [...floors.slice(floor + 1).flat(), 'host'].map(folder => `@/${folder}/**`)
-const floorRules = floors.map((folders, floor) => ({
-  files: folders.map(folder => `src/${folder}/**`),
-  ignores: ['**/*.test.ts'],
-  rules: {
-    'no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          { group: [...forbidden(floor), '!@/host/protocol'], message: 'Imports only go down; see docs/design.md.' },
-        ],
-      },
-    ],
-  },
-}))
+const narrowerImports = { charts: ['base', 'i18n', 'components'], host: ['base'] }
+const folders = [...floors.flat(), 'host']
+const floorRules = folders.map(folder => {
+  const floor = floors.findIndex(names => names.includes(folder))
+  const allowed = [folder, ...(narrowerImports[folder] ?? floors.slice(0, floor).flat())]
+  const forbidden = folders.filter(other => !allowed.includes(other)).join('|')
+  const regex = `^@/(?!host/protocol$)(${forbidden})(/|$)`
+  return {
+    files: [`src/${folder}/**`],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ regex, message: 'Imports only go down; see docs/design.md.' }] },
+      ],
+    },
+  }
+})
 
 export default tseslint.config(
   { ignores: ['dist', 'node_modules', 'public'] },
@@ -55,23 +60,4 @@ export default tseslint.config(
     },
   },
   ...floorRules,
-  {
-    files: ['src/host/**'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        {
-          patterns: [
-            {
-              group: floors
-                .slice(1)
-                .flat()
-                .map(f => `@/${f}/**`),
-              message: 'The host holds no instrument logic.',
-            },
-          ],
-        },
-      ],
-    },
-  },
 )
