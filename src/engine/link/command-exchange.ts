@@ -3,11 +3,15 @@ import type { CommandRequest } from '@/engine/protocol/types'
 import { isRefusal } from '@/engine/replies/reply-lines'
 import type { StreamLink } from './link'
 import { writeTextOn } from './locked-writer'
+import { wholeReplyFactor } from './reply-wait'
 import { endCopy } from './stream-reader'
 import { skipUntilQuiet } from './timed-reader'
 
 /** A command that nobody gave a time-out fails after so long without data, or its lock would never be free again. */
 const defaultTimeoutMs = 4000
+
+/** Parsers wait a little beyond their limit of silence, and theirs is the failure that says more. */
+const patienceMs = 200
 
 /** Time for a cancelled pipe, or for a parser whose link has ended, to finish what it has. */
 const settleMs = 10
@@ -31,8 +35,10 @@ export async function exchangeCommand(
   const pipe = new AbortController()
   let parsed: ReadableStream<unknown> | undefined
   let reader: ReadableStreamDefaultReader<unknown> | undefined
+  let wholeTimer: ReturnType<typeof setTimeout> | undefined
   try {
-    const parser = request.parser(timeoutMs ?? (request.timeout === undefined ? defaultTimeoutMs : undefined))
+    const silenceMs = timeoutMs ?? (request.timeout === undefined ? defaultTimeoutMs : undefined)
+    const parser = request.parser(silenceMs)
     parsed = parser.readable
     reader = parsed.getReader()
     // A parser whose input is closed might take that for the end of a good reply: the closed link must be a failure.
@@ -41,13 +47,19 @@ export async function exchangeCommand(
       .finally(() => sleep(settleMs))
       .then(() => Promise.reject(new Error('The connection ended before the reply was complete')))
     const reply = readAll(reader, request.timeout)
+    // Records that come in place of the reply break the silence too. Only lists and downloads may take any time.
+    const overdue = new Promise<never>((_, reject) => {
+      if (request.multipleResponse || silenceMs === undefined) return
+      const wholeMs = wholeReplyFactor * silenceMs + patienceMs
+      wholeTimer = setTimeout(() => reject(new Error(`TIMEOUT. No complete reply in ${wholeMs}ms.`)), wholeMs)
+    })
     const { commandString: command } = request
     const written =
       typeof command === 'string'
         ? writeTextOn(link.mainWriter, `${command}\r\n`, lockId)
         : link.mainWriter.write(command, lockId)
     // The reply's time-out also ends a write that the line doesn't take.
-    const values = await Promise.race([written.then(() => reply), reply, linkEnd])
+    const values = await Promise.race([written.then(() => reply), reply, linkEnd, overdue])
     await onReply()
     if (request.multipleResponse) return values
     if (values.length > 1) throw new Error('expected none or single return')
@@ -56,6 +68,7 @@ export async function exchangeCommand(
     if (!isRefusal(failure)) await skipUntilQuiet(link.mainReader.getCopyReader(), restQuietMs, restLimitMs)
     throw failure
   } finally {
+    clearTimeout(wholeTimer)
     reader?.releaseLock()
     pipe.abort()
     await sleep(settleMs)

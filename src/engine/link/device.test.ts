@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { responseParsers } from '@/engine/replies/response-parsers'
@@ -317,4 +317,52 @@ test('the rest of a reply is not taken for the next one', async () => {
   await expect(listing).rejects.toThrow('Invalid file format')
   peer.behave({ delayMs: 100 }, 1)
   await expect(device.executeCommand(request('BAD'))).rejects.toThrow('ERROR')
+})
+
+test('a sender that never answers keeps nobody waiting for ever', async () => {
+  const { peer } = await connect()
+  peer.behave({ silent: true })
+  const talking = setInterval(() => peer.send('$GPGGA,1\r\n'), 10)
+  onTestFinished(() => clearInterval(talking))
+  const single = request('ID', { parser: timeout => responseParsers.stringOK({ timeout }) })
+  const command = expect(device.executeCommand(single, { timeout: 200 })).rejects.toThrow('TIMEOUT')
+  // The command has the lock for longer than this break waits.
+  expect(await device.sendBreak(false, undefined, 100)).toMatchObject({ success: false })
+  expect(peer.received).toEqual(['ID'])
+  await command
+  await expect(device.writeTextWaitAck('ID\r\n', undefined, 100)).rejects.toThrow('Timed out')
+  expect(await device.sendBreak(false, undefined, 100)).toMatchObject({ success: false })
+})
+
+test('the rest of the reply to a break is not the reply to a command that waited', async () => {
+  const { peer } = await connect()
+  peer.behave({ refusal: 'TAVREL AS\r\nVersion 1\r\nOK\r\n', cutAt: 11 }, 1)
+  const [, reply] = await Promise.all([device.sendBreak(), device.writeTextWaitAck('BAD\r\n')])
+  expect(reply.success).toBe(false)
+})
+
+test('an acknowledge that comes behind stray bytes does not count for the next command', async () => {
+  const { peer } = await connect()
+  const binary = request(new TextEncoder().encode('GH'), { parser: timeout => responseParsers.voidACK({ timeout }) })
+  peer.behave({ refusal: '\x01\x02' }, 1)
+  const first = device.executeCommand(binary)
+  await vi.waitFor(() => expect(peer.received).toHaveLength(1), { interval: 1 })
+  setTimeout(() => peer.send(ack()), 30)
+  await expect(first).rejects.toThrow('ERROR')
+  peer.behave({ refusal: nack(), delayMs: 60 }, 1)
+  await expect(device.executeCommand(binary)).rejects.toThrow('ERROR')
+})
+
+test('a new connection waits for those who are still told of the last end', async () => {
+  const { peer } = await connect()
+  const steps: string[] = []
+  device.addEventListener('DISCONNECT', async () => {
+    steps.push('told')
+    await new Promise(resolve => setTimeout(resolve, 100))
+    steps.push('done')
+  })
+  peer.die()
+  await vi.waitFor(() => expect(steps).toContain('told'), { interval: 1 })
+  await connect()
+  expect(steps).toEqual(['told', 'done'])
 })

@@ -11,7 +11,7 @@ import { runDataParser, type ByteParser, type ParsedItemHandler, type ParserSour
 import { createEvents, type Events } from './events'
 import { disposeLink, listChannels, listReaders, openLink, readStats } from './link'
 import type { ConnectionStats, Link, StreamLink } from './link'
-import { underLock, writeTextOn, type SharedWriter, type WriteOptions } from './locked-writer'
+import { underLock, underLockWithin, writeTextOn, type SharedWriter, type WriteOptions } from './locked-writer'
 import { pauseAfterBreakMs, pauseAfterWakeUpMs, wakeUpText } from './platform-identification'
 import { createRecorder, type RecorderSink } from './recorder'
 import { writeAndAwaitReply } from './reply-wait'
@@ -56,7 +56,7 @@ export interface Device {
   /** Sends the text as it is, without adding a line end, and awaits no reply. */
   writeText(text: string, lockId?: number, options?: WriteOptions): Promise<void>
   writeBinary(bytes: Uint8Array, lockId?: number): Promise<true>
-  /** `timeoutMs` (4000) limits the wait for the lock and then each read. */
+  /** `timeoutMs` (4000) limits the wait for the lock and then each read; the whole reply may take 2.5 times that. */
   writeTextWaitAck(text: string, lockId?: number, timeoutMs?: number, options?: WriteOptions): Promise<ReplyResult>
   /** The first argument has no effect. Never fails once a link is held. */
   sendBreak(_skip?: boolean, lockId?: number, timeoutMs?: number): Promise<ReplyResult>
@@ -98,6 +98,8 @@ const pauseAfterReplyToBreakMs = 200
 const haltPauseMs = 100
 /** A disk that hangs must not keep the next connection away; the recording goes on closing its file. */
 const recorderCloseLimitMs = 5000
+/** A new connection waits for the handlers of the last one's end, but not for ever: one of them may be its caller. */
+const handlersLimitMs = 1000
 
 const notConnected = 'Not connected to instrument'
 
@@ -108,6 +110,7 @@ export function createDevice(): Device {
   const recorder = createRecorder(state.isRecording, recording => events.emit('RECORDER', recording))
   const held = shallowRef<Link>()
   const endings = new WeakMap<Link, Promise<void>>()
+  let lastEnding: Promise<void> | undefined
   let parserActive = false
   let parserAbort: AbortController | undefined
 
@@ -137,6 +140,7 @@ export function createDevice(): Device {
     if (known) return known
     // Noted before it begins.
     const ending = Promise.resolve().then(() => closeLink(link, message))
+    lastEnding = ending
     endings.set(link, ending)
     return ending
   }
@@ -190,12 +194,9 @@ export function createDevice(): Device {
   ): Promise<ReplyResult> {
     const { mainWriter, mainReader } = requireStreamLink()
     // Without the lock first, the reply to a command that still runs would be taken for this text's.
-    const id = lockId ?? (await acquireWithin(mainWriter, timeoutMs))
-    try {
-      return await writeAndAwaitReply(mainReader, timeoutMs, () => writeTextOn(mainWriter, text, id, options))
-    } finally {
-      if (lockId === undefined) mainWriter.releaseLock(id)
-    }
+    return underLockWithin(mainWriter, lockId, timeoutMs, id =>
+      writeAndAwaitReply(mainReader, timeoutMs, () => writeTextOn(mainWriter, text, id, options)),
+    )
   }
 
   /** The wake-up, two breaks and the reply, with nothing of others between them. */
@@ -224,6 +225,7 @@ export function createDevice(): Device {
 
   const device: Device = {
     async setConnection(connection) {
+      if (!held.value && state.isConnected.value && lastEnding) await Promise.race([lastEnding, sleep(handlersLimitMs)])
       for (let old = held.value; old; old = held.value) {
         try {
           await old.connection.disconnectAll()
@@ -263,19 +265,16 @@ export function createDevice(): Device {
     },
     async sendBreak(_skip, lockId, timeoutMs = breakTimeoutMs) {
       const { type, mainWriter } = requireStreamLink()
-      let result: ReplyResult = {
-        success: false,
-        textResponse: '',
-        devicePlatform: type === 'NETWORK' ? 'orvex' : 'unknown',
-      }
+      const send = type === 'NETWORK' ? breakNetwork : breakSerial
       try {
-        const send = type === 'NETWORK' ? breakNetwork : breakSerial
-        result = await underLock(mainWriter, lockId, id => send(id, timeoutMs))
+        // The rest of the reply passes under the lock, or a waiting command would read it as its own.
+        return await underLockWithin(mainWriter, lockId, timeoutMs, id =>
+          send(id, timeoutMs).finally(() => sleep(pauseAfterReplyToBreakMs)),
+        )
       } catch (failure) {
         console.warn('No reply to the break', failure)
+        return { success: false, textResponse: '', devicePlatform: type === 'NETWORK' ? 'orvex' : 'unknown' }
       }
-      await sleep(pauseAfterReplyToBreakMs)
-      return result
     },
     async sendTesselHalt(lockId) {
       await device.writeBinary(Uint8Array.of(0), lockId)
@@ -350,15 +349,4 @@ export function createDevice(): Device {
 
 function dataReaderOf(link: StreamLink): StreamReader {
   return link.dataReader ?? link.mainReader
-}
-
-/** A lock that comes after the time-out is given back unused. */
-async function acquireWithin(writer: SharedWriter, timeoutMs: number): Promise<number> {
-  const acquired = writer.acquireLock()
-  try {
-    return await withTimeout(timeoutMs, acquired)
-  } catch (failure) {
-    acquired.then(lockId => writer.releaseLock(lockId)).catch(() => undefined)
-    throw failure
-  }
 }

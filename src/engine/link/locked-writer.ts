@@ -1,5 +1,6 @@
 import { Mutex, type MutexInterface } from 'async-mutex'
 import type { Ref } from 'vue'
+import { withTimeout } from '@/base/timing'
 import { maskAll, maskPasswords } from '@/engine/masking'
 import type { CopyReader } from './connection'
 import { publishCounters } from './counters'
@@ -104,4 +105,23 @@ export async function underLock<T>(
   } finally {
     writer.releaseLock(ownLockId)
   }
+}
+
+/** As `underLock`, but fails when the lock does not come in time. One that comes later is given back unused. */
+export async function underLockWithin<T>(
+  writer: SharedWriter,
+  lockId: number | undefined,
+  timeoutMs: number,
+  use: (lockId: number) => Promise<T>,
+): Promise<T> {
+  const acquireLock = async () => {
+    const acquired = writer.acquireLock()
+    try {
+      return await withTimeout(timeoutMs, acquired)
+    } catch (failure) {
+      acquired.then(lateId => writer.releaseLock(lateId)).catch(() => undefined)
+      throw failure
+    }
+  }
+  return underLock({ ...writer, acquireLock }, lockId, use)
 }

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { SerialPort } from 'serialport'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
+import { sleep } from '@/base/timing'
 import { createPeer, type Peer, type PeerScript } from '../../../simulator/peer/peer'
 import { listenOnSerialLine } from '../../../simulator/peer/lines'
 import { ok } from '../../../simulator/peer/replies'
@@ -46,6 +47,17 @@ test.each<[string, (string | number[])[], [string, number]]>([
   ['much text without a reply', ['x'.repeat(600), 'y'], ['unknown', 9.6]],
 ])('%s', async (_, chunks, expected) => {
   expect(await identify(chunks)).toEqual(expected)
+})
+
+test('gibberish without end is given up', async () => {
+  vi.useFakeTimers()
+  const readable = new ReadableStream<Uint8Array>({
+    pull: queue => sleep(100).then(() => queue.enqueue(new Uint8Array(300).fill(0xf8))),
+  })
+  const settled = vi.fn()
+  void identifyPlatform(readable.getReader(), new WritableStream<Uint8Array>().getWriter()).then(settled)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(settled).toHaveBeenCalledWith({ devicePlatform: 'unknown' })
 })
 
 test('over a real serial line', async () => {

@@ -15,6 +15,8 @@ export const pauseAfterBreakMs = 400
 const portSettleMs = 1000
 const firstReadMs = 8000
 const laterReadMs = 2000
+/** At a wrong rate a measuring instrument sends gibberish without end. At 9600 baud, 11 KB of records fit before a reply. */
+const wholeWaitMs = 12_000
 /** A port that does not take a few bytes in this time is blocked by its flow control. */
 const writeLimitMs = 8000
 const shortReplyLength = 512
@@ -61,7 +63,7 @@ export async function sendBreakSequence(writer: ByteWriter, encoder: TextEncoder
 }
 
 async function recognisePlatform(reader: ByteReader): Promise<DevicePlatform> {
-  const replies = createTimedReader(reader)
+  const replies = createTimedReader(reader, wholeWaitMs)
   const watch = createReplyWatch()
   let shortReads = 0
   // Length of all bytes as decimal numbers, those of one read separated by blanks: few stray bytes stay below the limit.

@@ -6,6 +6,12 @@ import { createTimedReader, type TimedReader } from './timed-reader'
 /** Enough for the rest of a status line that was cut on its way. */
 const lineEndLimitMs = 100
 
+/**
+ * A whole reply may take so many times its limit of silence. That leaves room for one that comes behind a long record
+ * at a low rate, and ends the wait on a line where something else talks without end.
+ */
+export const wholeReplyFactor = 2.5
+
 /** Writes, and reads until the reply is recognised; every read waits at most `timeoutMs`. */
 export async function writeAndAwaitReply(
   source: StreamReader,
@@ -13,7 +19,7 @@ export async function writeAndAwaitReply(
   write: () => Promise<void>,
 ): Promise<ReplyResult> {
   // Attached before the write, so that no byte of the reply can be missed.
-  const reader = createTimedReader(source.getCopyReader().readStream.getReader())
+  const reader = createTimedReader(source.getCopyReader().readStream.getReader(), wholeReplyFactor * timeoutMs)
   try {
     const [reply] = await Promise.all([waitForReply(reader, timeoutMs), write()])
     return reply

@@ -9,15 +9,22 @@ export interface TimedReader {
   close(): Promise<void>
 }
 
-export function createTimedReader(reader: ReadableStreamDefaultReader<Uint8Array>): TimedReader {
+/** After `wholeMs` from now on every read fails: a sender that never stops would start the limit of each read anew. */
+export function createTimedReader(reader: ReadableStreamDefaultReader<Uint8Array>, wholeMs = Infinity): TimedReader {
+  const end = performance.now() + wholeMs
   // A read that ran out of time still waits and will take the next chunk, perhaps while nobody reads: it is kept until
   // its chunk has been handed over.
   let pending: Promise<ReadableStreamReadResult<Uint8Array>> | undefined
 
   return {
     async read(timeoutMs) {
+      const leftMs = end - performance.now()
+      const tooLong = `Timed out in ${wholeMs} ms.`
+      if (leftMs <= 0) throw new Error(tooLong)
       pending ??= reader.read()
-      const { value } = await withTimeout(timeoutMs, pending)
+      const { value } = await (leftMs < timeoutMs
+        ? withTimeout(leftMs, pending, tooLong)
+        : withTimeout(timeoutMs, pending))
       pending = undefined
       return value
     },

@@ -1,5 +1,6 @@
 import { toHex } from '@/base/bytes'
 import type { ResponseParser } from '@/engine/protocol/types'
+import { createRefusal } from './reply-lines'
 import { createReplyStream } from './reply-stream'
 
 const acknowledge = 0x06
@@ -28,7 +29,7 @@ export function createAckParser({ bytesExpected, convert, timeout }: AckParserOp
       if (received === reply.length) {
         if (!isPair(reply, bytesExpected, acknowledge)) {
           console.warn('Missing ACK ACK on end')
-          output.fail(new Error('ERROR'))
+          output.fail(bytesExpected === 0 && isPair(reply, 0, refusal) ? createRefusal('ERROR') : new Error('ERROR'))
           return
         }
         try {
@@ -46,7 +47,7 @@ export function createAckParser({ bytesExpected, convert, timeout }: AckParserOp
       isStartChecked = true
       if (!isPair(reply, 0, refusal)) return
       console.warn('NACK NACK present at start')
-      output.fail(new Error('ERROR'))
+      output.fail(createRefusal('ERROR'))
     },
   })
 }

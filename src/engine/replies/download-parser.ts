@@ -43,6 +43,8 @@ export function createDownloadParser(options: DownloadOptions = {}): ResponsePar
         const line = lines.next()
         if (line === undefined) return
         if (typeof line === 'string') {
+          // The checksum line has then filled a gap in the data.
+          if (line === 'OK' && state === 'WAITING_CHECKSUM') throw new Error('Invalid checksum of data')
           settleReply(output, line)
         } else if (state === 'WAITING_SIZE') {
           missing = readByteCount(line, byteLength)

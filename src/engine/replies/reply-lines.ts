@@ -117,14 +117,23 @@ export function findStatus(line: Uint8Array): StatusWord | undefined {
   return statusWords.find(({ bytes }) => startsWith(line, bytes))?.word
 }
 
-/** Whether a reply failed by its own status line: then nothing more of it will come. */
+const refusals = new WeakSet<object>()
+
+/** The instrument's own "no". Other failures may have the same text. */
+export function createRefusal(status: StatusWord): Error {
+  const refusal = new Error(status)
+  refusals.add(refusal)
+  return refusal
+}
+
+/** Whether a reply failed by its own status: then nothing more of it will come. */
 export function isRefusal(failure: unknown): boolean {
-  return failure instanceof Error && statusWords.some(({ word }) => word === failure.message)
+  return failure instanceof Error && refusals.has(failure)
 }
 
 export function settleReply(output: ReplyOutput, status: StatusWord) {
   if (status === 'OK') output.end()
-  else output.fail(new Error(status))
+  else output.fail(createRefusal(status))
 }
 
 function unwrapSentence(line: Uint8Array): Uint8Array {

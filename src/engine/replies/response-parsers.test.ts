@@ -253,6 +253,12 @@ describe('downloads', () => {
   it.each([
     ['an empty one', '0\r\n46476\r\nOK\r\n', '', 'end'],
     ['a wrong checksum, after the bytes', '4\r\nabcd5\r\nOK\r\n', 'abcd', 'Invalid checksum of data'],
+    [
+      'a checksum line that fills a gap in the bytes',
+      '8\r\nabc527\r\nOK\r\n',
+      'abc527\r\n',
+      'Invalid checksum of data',
+    ],
     ['a refusal after the bytes', '4\r\nabcdERROR\r\n', 'abcd', 'ERROR'],
     ['a refusal', 'ERROR\r\n', '', 'ERROR'],
     ['a count that is no number', 'many\r\nabcd', '', 'Expected a number of bytes, got "many"'],

@@ -166,3 +166,10 @@ test('a long fast stream loses no record and takes no more memory than its begin
   collectGarbage()
   expect(process.memoryUsage().heapUsed - early).toBeLessThan(2_000_000)
 }, 30_000)
+
+test('fewer records are kept when they are huge', () => {
+  const ring = new RecordRingBuffer('Echo', 1024)
+  const rawData = new Uint8Array(8 * 1024 * 1024)
+  for (const n of numbers(0, 10)) ring.addData(record(n, { rawData }))
+  expect(ring.readData(true).data.n).toEqual([6, 7, 8, 9])
+})

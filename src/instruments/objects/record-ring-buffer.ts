@@ -3,6 +3,7 @@ export interface LiveRecord {
   readonly className: string
   readonly id: number
   readonly isValid: boolean
+  readonly rawData?: Uint8Array
   /** All values as one new plain object; `dateTime` is there for records that carry a time. */
   toObject(): StoredRecord
 }
@@ -18,11 +19,19 @@ export interface RingContent<Data> {
   data: Data
 }
 
+const dropped: StoredRecord = {}
+
+/** Of the records as they came; their object forms take six times that. Only raw echoes are large enough to meet it. */
+const keptBytesLimit = 32 * 1024 * 1024
+
 /** The newest records of one class. Records are numbered from 0 on, without end; old ones are overwritten. */
 export class RecordRingBuffer {
   readonly className: string
   readonly bufferLength: number
   #slots: StoredRecord[] = []
+  #sizes: number[] = []
+  #keptBytes = 0
+  #oldest = 0
   #index = -1
 
   constructor(className: string, bufferLength: number) {
@@ -38,8 +47,12 @@ export class RecordRingBuffer {
   /** Returns the record's time, if it has one. A record that cannot be read changes nothing. */
   addData(record: LiveRecord): unknown {
     const stored = record.toObject()
-    this.#index++
-    this.#slots[this.#index % this.bufferLength] = stored
+    const size = record.rawData?.length ?? 0
+    while (this.#oldest <= this.#index && !this.#hasRoomFor(size)) this.#dropOldest()
+    const slot = ++this.#index % this.bufferLength
+    this.#slots[slot] = stored
+    this.#sizes[slot] = size
+    this.#keptBytes += size
     return stored.dateTime
   }
 
@@ -55,9 +68,8 @@ export class RecordRingBuffer {
     this.#requireData()
     if (from > this.#index) throw new Error('From index larger than current index')
     if (to > this.#index + 1) throw new Error('To index larger than or equal current index')
-    const oldest = Math.max(0, this.#index + 1 - this.bufferLength)
     const records: StoredRecord[] = []
-    for (let number = Math.max(from, oldest); number < to; number++) {
+    for (let number = Math.max(from, this.#oldest); number < to; number++) {
       records.push(this.#slots[number % this.bufferLength])
     }
     return { lastIndex: this.#index, data: asColumns ? toColumns(records) : records }
@@ -65,7 +77,18 @@ export class RecordRingBuffer {
 
   reset() {
     this.#slots = []
+    this.#keptBytes = this.#oldest = 0
     this.#index = -1
+  }
+
+  #hasRoomFor(size: number): boolean {
+    return this.#index + 1 - this.#oldest < this.bufferLength && this.#keptBytes + size <= keptBytesLimit
+  }
+
+  #dropOldest() {
+    const slot = this.#oldest++ % this.bufferLength
+    this.#keptBytes -= this.#sizes[slot]
+    this.#slots[slot] = dropped
   }
 
   #requireData() {

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { DataRecord, OrvexDataRecord, record, type RecordType } from '@/records/kit'
 import { frame } from '@/records/kit/test-frame'
 import { VelocityData } from '@/records/tessel/velocity-data'
-import { ByteBuffer, DatasetQueue, createRecordParser, decodeRecordHeader, type RecordFrame } from '.'
+import { ByteBuffer, DatasetQueue, RecordFramer, createRecordParser, decodeRecordHeader, type RecordFrame } from '.'
 
 const orvex = (className: string, ids: number[], version?: number): RecordType =>
   class extends record(OrvexDataRecord, {}, { className, version, idLabels: Object.fromEntries(ids.map(id => [id, className])) }) {}
@@ -186,4 +186,15 @@ describe('decodeRecordHeader', () => {
     expect(decodeRecordHeader(frame(35, [], 12))).toBeUndefined()
     expect(decodeRecordHeader(frame(21, [1]).fill(11, 1, 2))).toBeUndefined()
   })
+})
+
+test('headers that all announce the same bytes are not summed or handed over one by one', () => {
+  const header = frame(35, new Array<number>(100_000).fill(1), 12).subarray(0, 12)
+  const file = join(...Array.from({ length: 1500 }, () => header), frame(21, [1, 2, 3, 4, 5, 6]), new Uint8Array(100_000))
+  const sum = vi.spyOn(DataRecord, 'calcCheckSum')
+  const taken: number[] = []
+  new RecordFramer().append(file, ({ id }) => taken.push(id) > 0 && id === 21)
+  expect(taken).toEqual([35, 21])
+  expect(sum.mock.calls.filter(([bytes, from, to = bytes.length]) => to - (from ?? 0) > 1000).length).toBeLessThan(20)
+  sum.mockRestore()
 })
