@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startFtpServer, type FtpServer } from './ftp-server'
+import { startFtpServer, type FtpServer } from '../simulator/ftp-server'
 import { startApplication, type Application } from './harness'
 import { createSerialPair, type SerialPair } from './serial-pair'
 

@@ -3,15 +3,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { startSimulator, type Simulator, type SimulatorOptions } from '../simulator/simulator'
-import { startApplication } from './harness'
+import { startApplication, type ApplicationOptions } from './harness'
 
 /** A user on the connection page, with a simulated instrument before him that `plugIn` exchanges for another. */
-export async function startConnecting(kind: 'serial' | 'network') {
+export async function startConnecting(kind: 'serial' | 'network', options: ApplicationOptions = {}) {
   // An address of this computer alone, so that the instruments' fixed ports are free there.
   const address = `127.${1 + (process.pid % 250)}.7.1`
   const folder = await mkdtemp(join(tmpdir(), 'connecting-'))
   const path = join(folder, 'port')
-  const application = await startApplication({ env: { QUORVANE_SERIAL_PORTS: path }, isQuiet: true })
+  const serialPorts = [path, ...(options.serialPorts ?? [])]
+  const application = await startApplication({ isQuiet: true, ...options, serialPorts })
   const { page } = application
   await page.evaluate(() => void (location.hash = '/connection'))
   await page.getByRole('tab', { name: kind === 'serial' ? 'Serial' : 'Network' }).click()
@@ -28,6 +29,7 @@ export async function startConnecting(kind: 'serial' | 'network') {
   }
 
   return {
+    application,
     address,
     path,
     page,

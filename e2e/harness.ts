@@ -1,22 +1,32 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { buildIfNeeded, findHostProgram } from '../scripts/build.mjs'
+import { standInForDesktop, type Desktop } from './desktop'
 import { connectQuietly } from './quiet-debugger'
+import { findStores } from './stores'
 
 export interface ApplicationOptions {
   /** Folder that keeps settings from one start to the next; a fresh one that `stop` removes when left out. */
   profile?: string
   /** Further environment for the host. */
   env?: Record<string, string>
+  /** Paths that the list of serial ports offers. */
+  serialPorts?: string[]
+  /** Where the instruments' file server listens. */
+  ftpPort?: number
+  /** Leaves the release log and the help drawer as a new user finds them; else both are put away. */
+  isFirstStart?: boolean
   /** For much data between page and host: `page` then tells nothing of requests and responses. */
   isQuiet?: boolean
 }
 
-export interface Application {
+export interface Application extends Desktop {
   page: Page
+  /** For the test's own files; `stop` removes it. */
+  folder: string
   host: ChildProcess
   /** All that the host has written so far. */
   getOutput(): string
@@ -30,17 +40,29 @@ export interface Application {
  *     await application.page.getByRole('button', { name: 'Connect' }).click()
  *     await application.stop()
  */
-export async function startApplication({ profile, env, isQuiet }: ApplicationOptions = {}): Promise<Application> {
+export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   await buildIfNeeded()
-  const folder = profile ?? (await mkdtemp(join(tmpdir(), 'quorvane-')))
-  const host = startHost({ QUORVANE_HEADLESS: '1', QUORVANE_DEBUG_PORT: '0', QUORVANE_PROFILE: folder, ...env })
+  const root = await mkdtemp(join(tmpdir(), 'quorvane-'))
+  const { profile = join(root, 'profile'), env, serialPorts = [], ftpPort, isFirstStart, isQuiet } = options
+  const [folder, programs] = [join(root, 'files'), join(root, 'programs')]
+  await mkdir(folder)
+  const desktop = await standInForDesktop(programs)
+  const host = startHost({
+    QUORVANE_HEADLESS: '1',
+    QUORVANE_DEBUG_PORT: '0',
+    QUORVANE_PROFILE: profile,
+    QUORVANE_SERIAL_PORTS: serialPorts.join(','),
+    QUORVANE_FTP_PORT: String(ftpPort ?? 21),
+    PATH: programs + delimiter + process.env.PATH,
+    ...env,
+  })
   const stop = async () => {
     await stopProcess(host.process)
-    if (!profile) await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+    await rm(root, { recursive: true, force: true, maxRetries: 5 })
   }
   try {
     await host.waitFor('Quorvane is open.')
-    const [port, path] = (await readFile(join(folder, 'DevToolsActivePort'), 'utf8')).split('\n')
+    const [port, path] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8')).split('\n')
     const address = `ws://127.0.0.1:${port}${path}`
     const browser = await (isQuiet
       ? chromium.connectOverCDP(await connectQuietly(address))
@@ -50,17 +72,33 @@ export async function startApplication({ profile, env, isQuiet }: ApplicationOpt
       .pages()
       .find(candidate => candidate.url().startsWith('http://app.localhost'))
     if (!page) throw new Error('The application has no page')
-    return { page, host: host.process, getOutput: host.getOutput, stop }
+    if (!isFirstStart) await skipFirstStart(page)
+    return { ...desktop, page, folder, host: host.process, getOutput: host.getOutput, stop }
   } catch (error) {
     await stop()
     throw error
   }
 }
 
+async function skipFirstStart(page: Page): Promise<void> {
+  await page.locator('#app[data-v-app]').waitFor({ state: 'attached' })
+  const stores = await findStores(page)
+  const wasFirst = await stores.evaluate(({ app }) => {
+    if (app.seenLatestReleaseLog()) return false
+    app.acknowledgeLatestReleaseLog()
+    app.closeRightDrawer()
+    return true
+  })
+  if (!wasFirst) return
+  await page.reload()
+  await page.locator('#app[data-v-app]').waitFor({ state: 'attached' })
+}
+
 /** Starts only the host process, for tests of its own start and end. */
 export function startHost(env: Record<string, string>) {
   const host = spawn(process.execPath, [findHostProgram()], {
-    env: { ...process.env, ...env },
+    // Real instruments may listen on the real interfaces: the search stays on loopback and the simulator's own network.
+    env: { ...process.env, QUORVANE_DISCOVERY_INTERFACES: 'lo,quorvane0', ...env },
     // Over the last one the host notices when the test dies.
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })

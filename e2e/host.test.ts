@@ -1,4 +1,4 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { get } from 'node:http'
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -26,7 +26,7 @@ beforeAll(async () => {
   // As on a small screen or with a system frame, the page area has another size at first.
   await installProgram('browser', `exec ${browserProgram} "$@" --window-size=1000,700`)
   const env = { PATH: `${folder}:${process.env.PATH}`, LANG: 'nb_NO.UTF-8', QUORVANE_BROWSER: join(folder, 'browser') }
-  application = await startApplication({ profile, env })
+  application = await startApplication({ profile, env, isFirstStart: true })
   page = application.page
 })
 
@@ -99,6 +99,53 @@ it('closes developer tools, and opens the address of another page outside', asyn
   await page.evaluate(() => void (location.href = 'http://127.0.0.1:1/news'))
   await expect.poll(() => readCall('xdg-open'), patience).toBe('http://127.0.0.1:1/news\n')
   expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
+})
+
+it('runs no script that markup brings, and loads no document but the start page', async () => {
+  const refusal = page.evaluate(
+    () =>
+      new Promise(resolve => {
+        addEventListener('securitypolicyviolation', event => resolve(event.effectiveDirective))
+        Object.assign(window, { ran: () => resolve('ran') })
+        document.body.appendChild(document.createElement('div')).innerHTML = '<img src="x" onerror="ran()">'
+      }),
+  )
+  expect(await refusal).toBe('script-src-attr')
+  const { port } = await readLock()
+  for (const address of [`http://app.localhost:${port}/`, `http://x.app.localhost:${port}/`]) {
+    await expect(page.evaluate(url => fetch(url).then(({ status }) => status), address)).rejects.toThrow(
+      'Failed to fetch',
+    )
+  }
+  const refused = page.waitForEvent('requestfailed', request => request.url().endsWith('manual.html'))
+  await page.evaluate(() => void (location.href = 'manual.html'))
+  await refused
+  expect(await page.evaluate(() => 'ran' in window)).toBe(true)
+})
+
+it("keeps the browser's keys and menu from the page, but not those for text", async () => {
+  const isTakenAway = (type: string, init: { key?: string; ctrlKey?: boolean }) =>
+    page.evaluate(
+      ([type, init]) =>
+        !document.body.dispatchEvent(new KeyboardEvent(type, { ...init, bubbles: true, cancelable: true })),
+      [type, init] as const,
+    )
+  for (const keys of [{ key: 'F5' }, { key: 'R', ctrlKey: true, shiftKey: true }, { key: 'w', ctrlKey: true }]) {
+    expect(await isTakenAway('keydown', keys)).toBe(true)
+  }
+  for (const keys of [{ key: 'r' }, { key: 'c', ctrlKey: true }]) expect(await isTakenAway('keydown', keys)).toBe(false)
+  expect(await isTakenAway('contextmenu', {})).toBe(true)
+})
+
+it('writes more than one message may hold', async () => {
+  const path = join(application.folder, 'large')
+  await page.evaluate(async path => {
+    const bridge = window.fileWriterBridge!
+    const handle = await bridge.openReplacement(path)
+    await bridge.write(handle, new Uint8Array(257 * 1024 * 1024))
+    await bridge.close(handle)
+  }, path)
+  expect((await stat(path)).size).toBe(257 * 1024 * 1024)
 })
 
 it('keeps everybody out who is not its own page, and lives on', async () => {
@@ -214,12 +261,15 @@ it('serves an ordinary browser where there is no display, but only by the printe
   try {
     await host.waitFor('and leave this program running')
     const address = /http:\S+/.exec(host.getOutput())![0]
+    expect(new URL(address).hostname).toBe('127.0.0.1')
     const plainPage = await browser.newPage()
     expect((await plainPage.goto(new URL('/', address).href))?.status()).toBe(403)
     await plainPage.goto(address)
     await plainPage.reload()
     expect(await plainPage.evaluate(() => window.runtimeBridge!.hasSystemFrame)).toBe(true)
     expect(await plainPage.evaluate(() => window.os!.getOs())).toMatchObject({ platform: process.platform })
+    await (await browser.newPage()).goto(address)
+    await plainPage.getByText('Quorvane runs in another tab').waitFor()
   } finally {
     await browser.close()
     await stopProcess(host.process)

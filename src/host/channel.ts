@@ -120,7 +120,7 @@ export function serveChannel(socket: WebSocket, factories: Record<string, Servic
   socket.on('message', data => {
     if (disposal) return
     try {
-      decodeFrames(data as Buffer).forEach(receive)
+      decodeFrames(data as Buffer, { isBorrowing: true }).forEach(receive)
     } catch (error) {
       console.error('Connection of the page refused:', error)
       socket.close(1008)

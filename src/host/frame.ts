@@ -18,14 +18,15 @@ export class MalformedFrame extends Error {
   override name = 'MalformedFrame'
 }
 
-export function encodeFrame(message: unknown): Uint8Array<ArrayBuffer> {
+/** Writes into `room` if that is given and large enough; the frame then lasts until `room` is used again. */
+export function encodeFrame(message: unknown, room?: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
   const parts: Uint8Array[] = []
   const text = JSON.stringify(replaceSpecials(message, parts))
   const textBytes = encoder.encode(text)
   const headerSize = 8 + 4 * parts.length
   const size = parts.reduce((sum, part) => sum + part.length, headerSize + textBytes.length)
-  const frame = new Uint8Array(size)
-  const header = new DataView(frame.buffer)
+  const frame = room && room.length >= size ? room.subarray(0, size) : new Uint8Array(size)
+  const header = new DataView(frame.buffer, frame.byteOffset)
   header.setUint32(0, textBytes.length, true)
   header.setUint32(4, parts.length, true)
   frame.set(textBytes, headerSize)
@@ -38,19 +39,21 @@ export function encodeFrame(message: unknown): Uint8Array<ArrayBuffer> {
   return frame
 }
 
-/** The messages of one or more frames in a row. */
-export function decodeFrames(bytes: Uint8Array): unknown[] {
+/**
+ * The messages of one or more frames in a row. Their byte arrays have memory of their own, so that whoever gets one may
+ * keep, transfer or change it; with `isBorrowing` they are views of `bytes`, for those who only pass them on.
+ */
+export function decodeFrames(bytes: Uint8Array, { isBorrowing = false } = {}): unknown[] {
   const messages: unknown[] = []
   for (let offset = 0; offset < bytes.length;) {
-    const { message, size } = decodeFrame(bytes.subarray(offset))
+    const { message, size } = decodeFrame(bytes.subarray(offset), isBorrowing)
     messages.push(message)
     offset += size
   }
   return messages
 }
 
-/** Byte arrays of the message have memory of their own: whoever gets one may keep, transfer or change it. */
-function decodeFrame(frame: Uint8Array): { message: unknown; size: number } {
+function decodeFrame(frame: Uint8Array, isBorrowing: boolean): { message: unknown; size: number } {
   if (frame.length < 8) throw new MalformedFrame('Frame is shorter than its header')
   const header = new DataView(frame.buffer, frame.byteOffset, frame.length)
   const textLength = header.getUint32(0, true)
@@ -63,7 +66,8 @@ function decodeFrame(frame: Uint8Array): { message: unknown; size: number } {
   for (let index = 0; index < partCount; index++) {
     const end = offset + header.getUint32(8 + 4 * index, true)
     if (end > frame.length) throw new MalformedFrame('Byte array reaches beyond its frame')
-    parts.push(new Uint8Array(frame.subarray(offset, end)))
+    const part = frame.subarray(offset, end)
+    parts.push(isBorrowing ? part : new Uint8Array(part))
     offset = end
   }
 

@@ -6,7 +6,7 @@ import type { BridgeBoot } from '@/host/bridge/boot'
 import { createHostServiceFactory } from '@/host/host-service'
 import { takeLock, type Lock } from '@/host/lock'
 import { developmentPages, readBuiltPages } from '@/host/pages'
-import { startServer, type HostServer } from '@/host/server'
+import { loopback, startServer, type HostServer } from '@/host/server'
 import { serviceFactories } from '@/host/services'
 import { openUrl } from '@/host/services/system'
 import { hasDisplay, hostSettings } from '@/host/settings'
@@ -44,13 +44,13 @@ async function main(): Promise<void> {
     const boot = { hasSystemFrame: true, isPlainBrowser, versions: getVersions('in your browser') }
     const inlineScript = await buildBridgeScript('location.origin', boot)
     const start = (port: number) =>
-      startServer({ ...common, port, inlineScript, getOrigin: chosen => `http://localhost:${chosen}` })
+      startServer({ ...common, port, inlineScript, getOrigin: chosen => `http://${loopback}:${chosen}` })
     server = await start(plainBrowserPort).catch(() => start(0))
   } else {
     server = await startServer({ ...common, port: 0, getOrigin: () => windowOrigin })
   }
 
-  const hostName = isPlainBrowser ? `localhost:${server.port}` : new URL(windowOrigin).host
+  const hostName = isPlainBrowser ? `${loopback}:${server.port}` : new URL(windowOrigin).host
   const taken = await takeLock(profile, { processId: process.pid, port: server.port, hostName, token })
   if (typeof taken === 'string') {
     console.log(`Quorvane runs already. ${taken}`)
@@ -68,7 +68,7 @@ async function main(): Promise<void> {
 }
 
 const getInvitation = () =>
-  `To use it in a browser on this machine, open\n\n    http://localhost:${server?.port}/?access=${token}\n`
+  `To use it in a browser on this machine, open\n\n    http://${loopback}:${server?.port}/?access=${token}\n`
 
 async function openWindow(port: number): Promise<void> {
   const { browser: program = await findBrowser(), profile, isHeadless, debugPort } = hostSettings

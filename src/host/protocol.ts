@@ -36,8 +36,9 @@ export interface FtpProgress {
 
 export interface FtpClient {
   list(): Promise<unknown[]>
-  downloadTo(localPath: string, remotePath: string): Promise<unknown>
-  downloadToDirectory(directory: string, name: string, remotePath: string): Promise<unknown>
+  /** A download fails, and leaves no file, when fewer bytes than `leastSize` have come. */
+  downloadTo(localPath: string, remotePath: string, leastSize?: number): Promise<unknown>
+  downloadToDirectory(directory: string, name: string, remotePath: string, leastSize?: number): Promise<unknown>
   uploadFrom(localPath: string, remotePath: string): Promise<unknown>
   close(): void
   trackProgress(handler: (progress: FtpProgress) => void): void
@@ -176,10 +177,17 @@ export interface BridgeApi {
   }
   fileSystemBridge: { readFileSync(path: string): Uint8Array }
   fileWriterBridge: {
+    /** Empties the file at once, and what was written stays whatever happens: for recordings that run for hours. */
     open(path: string): Promise<number>
     openInDirectory(directory: string, name: string): Promise<number>
+    /** Writes beside the path. Only `close` puts the file there, and only when no write has failed. */
+    openReplacement(path: string): Promise<number>
+    openReplacementInDirectory(directory: string, name: string): Promise<number>
+    exists(path: string): Promise<boolean>
     write(handle: number, bytes: Uint8Array): Promise<void>
     close(handle: number): Promise<void>
+    /** Closes the file, and deletes it if it was a replacement. */
+    abort(handle: number): Promise<void>
   }
   tlsBridge: { Agent(mode?: string): unknown }
   fileDialogBridge: {

@@ -1,4 +1,4 @@
-import { timingSafeEqual } from 'node:crypto'
+import { createHash, timingSafeEqual } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -6,6 +6,9 @@ import { WebSocketServer } from 'ws'
 import { serveChannel, type PageChannel } from '@/host/channel'
 import type { PageSource } from '@/host/pages'
 import type { ServiceFactory } from '@/host/services/service'
+
+/** By number: a browser tries "localhost" on ::1 first, where another user of this machine may listen for the token. */
+export const loopback = '127.0.0.1'
 
 /** A recorder's largest chunk is far below; whoever sends more isn't our page. */
 const maximumFrameBytes = 256 * 1024 * 1024
@@ -80,7 +83,7 @@ export async function startServer(options: ServerOptions): Promise<HostServer> {
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(options.port, '127.0.0.1', resolve)
+    server.listen(options.port, loopback, resolve)
   })
   server.on('error', error => console.error('Pages server:', error))
   const { port } = server.address() as AddressInfo
@@ -147,7 +150,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
     'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'no-referrer',
-    'content-security-policy': "frame-ancestors 'self'",
+    'content-security-policy': describePolicy(inlineScript),
   })
   response.end(request.method === 'HEAD' ? undefined : part)
 }
@@ -172,8 +175,17 @@ async function sendFile(path: string, response: ServerResponse): Promise<void> {
   }
 }
 
+/** Whatever runs in a page has the bridge: markup from outside (help, release notes, update texts) must run nothing. */
+function describePolicy(inlineScript: string | undefined): string {
+  const hash = inlineScript && createHash('sha256').update(escapeScript(inlineScript)).digest('base64')
+  const scripts = hash ? `'self' 'sha256-${hash}'` : "'self'"
+  return `script-src ${scripts}; object-src 'none'; frame-src 'self'; base-uri 'none'; frame-ancestors 'self'`
+}
+
+const escapeScript = (script: string) => script.replaceAll('</script', '<\\/script')
+
 function insertScript(page: Uint8Array, script: string): Uint8Array {
-  const tag = `<script>${script.replaceAll('</script', '<\\/script')}</script>`
+  const tag = `<script>${escapeScript(script)}</script>`
   // A function, for "$&" in the script would be taken as a pattern.
   return Buffer.from(
     Buffer.from(page)

@@ -29,6 +29,8 @@ export const hostSettings = {
   get ftpPort() {
     return Number(env.QUORVANE_FTP_PORT ?? 21)
   },
+  /** Names of the network interfaces, separated by commas, on which instruments are searched; all when left out. */
+  discoveryInterfaces: env.QUORVANE_DISCOVERY_INTERFACES?.split(',').map(name => name.trim()),
   /** Address of a development server that gives the pages instead of the built ones. */
   pagesAddress: env.QUORVANE_PAGES,
 }

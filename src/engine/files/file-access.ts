@@ -3,13 +3,14 @@ export interface PickedFile {
   queryPermission(options: { mode: FileAccessMode }): Promise<PermissionState>
   requestPermission?(options: { mode: FileAccessMode }): Promise<PermissionState>
   getFile(): Promise<Blob>
-  createWritable(): Promise<TextFileWriter>
+  createWritable(): Promise<FileWriter>
 }
 
 export type FileAccessMode = 'read' | 'readwrite'
 
-interface TextFileWriter {
-  write(text: string): Promise<void>
+export interface FileWriter {
+  /** Text is written as UTF-8. Writes keep their order, so several may be under way. */
+  write(data: string | Uint8Array): Promise<void>
   close(): Promise<void>
   /** Drops what was written; the file stays as it was. */
   abort(reason?: unknown): Promise<void>
@@ -22,10 +23,16 @@ export async function isPermitted(file: PickedFile, mode: FileAccessMode): Promi
   return (await file.requestPermission({ mode })) === 'granted'
 }
 
-export async function writeTextFile(file: PickedFile, text: string): Promise<void> {
+export const writeTextFile = (file: PickedFile, text: string): Promise<void> => writeWholeFile(file, text)
+
+/** All or nothing: after a failure the file is as it was. */
+export async function writeWholeFile(
+  file: Pick<PickedFile, 'createWritable'>,
+  content: string | Uint8Array,
+): Promise<void> {
   const writer = await file.createWritable()
   try {
-    await writer.write(text)
+    await writer.write(content)
     await writer.close()
   } catch (failure) {
     await writer.abort(failure).catch(() => {})

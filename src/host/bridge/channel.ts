@@ -36,6 +36,10 @@ let socket: WebSocket | undefined
 /** Messages from before the connection is up. */
 let queue: Uint8Array<ArrayBuffer>[] | undefined
 
+const largestPieceBytes = 1024 * 1024
+/** The socket copies what it is given, so one buffer serves every message that fits. */
+const frameRoom = new Uint8Array(largestPieceBytes + 4096)
+
 /** What the host sent, with marks of our own between: the end of what came together, and of the connection. */
 type Incoming = HostMessage | { type: 'taken'; bytes: number } | { type: 'end' }
 const inbox: Incoming[] = []
@@ -77,13 +81,25 @@ export function createRemote(kind: string): Remote {
   }
 }
 
+/**
+ * The host ends a connection that brings too large a message, and every link to an instrument with it. All pieces are
+ * sent at once, so that no later write comes between them.
+ */
+export async function writeInPieces(bytes: Uint8Array, write: (piece: Uint8Array) => Promise<unknown>): Promise<void> {
+  if (!(bytes.length > largestPieceBytes)) return void (await write(bytes))
+  const writes: Promise<unknown>[] = []
+  for (let start = 0; start < bytes.length; start += largestPieceBytes) {
+    writes.push(write(bytes.subarray(start, start + largestPieceBytes)))
+  }
+  await Promise.all(writes)
+}
+
 /** False when the host is gone and nobody will ever read the message. */
 function post(message: PageMessage): boolean {
-  const frame = encodeFrame(message)
   socket ??= connect()
-  if (queue) return queue.push(frame) > 0
+  if (queue) return queue.push(encodeFrame(message)) > 0
   if (socket.readyState !== WebSocket.OPEN) return false
-  socket.send(frame)
+  socket.send(encodeFrame(message, frameRoom))
   return true
 }
 

@@ -1,5 +1,5 @@
 import { getBoot } from '@/host/bridge/boot'
-import { createRemote, type Remote } from '@/host/bridge/channel'
+import { createRemote, writeInPieces, type Remote } from '@/host/bridge/channel'
 import type { BridgeApi } from '@/host/protocol'
 
 let writer: Remote | undefined
@@ -8,7 +8,12 @@ const getWriter = () => (writer ??= createRemote('files'))
 export const fileWriterBridge: BridgeApi['fileWriterBridge'] = {
   open: path => getWriter().call('open', path) as Promise<number>,
   openInDirectory: (directory, name) => getWriter().call('openInDirectory', directory, name) as Promise<number>,
-  write: (handle, bytes) => getWriter().call('write', handle, bytes) as Promise<void>,
+  openReplacement: path => getWriter().call('openReplacement', path) as Promise<number>,
+  openReplacementInDirectory: (directory, name) =>
+    getWriter().call('openReplacementInDirectory', directory, name) as Promise<number>,
+  exists: path => getWriter().call('exists', path) as Promise<boolean>,
+  write: (handle, bytes) => writeInPieces(bytes, piece => getWriter().call('write', handle, piece)),
+  abort: handle => getWriter().call('abort', handle) as Promise<void>,
   close: handle => getWriter().call('close', handle) as Promise<void>,
 }
 

@@ -15,9 +15,9 @@ export const ftpBridge: BridgeApi['ftpBridge'] = {
     }
     return {
       list: () => remote.call('list') as Promise<unknown[]>,
-      downloadTo: (localPath, remotePath) => remote.call('downloadTo', localPath, remotePath),
-      downloadToDirectory: (directory, fileName, remotePath) =>
-        remote.call('downloadToDirectory', directory, fileName, remotePath),
+      downloadTo: (localPath, remotePath, leastSize = 0) => remote.call('downloadTo', localPath, remotePath, leastSize),
+      downloadToDirectory: (directory, fileName, remotePath, leastSize = 0) =>
+        remote.call('downloadToDirectory', directory, fileName, remotePath, leastSize),
       uploadFrom: (localPath, remotePath) => remote.call('uploadFrom', localPath, remotePath),
       close: () => remote.release(),
       trackProgress(handler) {

@@ -1,8 +1,10 @@
 import { getBoot } from '@/host/bridge/boot'
+import { keepBrowserOut, refuseStrayDrops } from '@/host/bridge/browser-habits'
 import { eventsBridge } from '@/host/bridge/events-bridge'
 import { fileSystemBridge, fileWriterBridge } from '@/host/bridge/file-bridge'
 import { ftpBridge } from '@/host/bridge/ftp-bridge'
-import { fileDialogBridge, runtimeBridge, windowBridge } from '@/host/bridge/host-bridge'
+import { fileDialogBridge, hostRemote, runtimeBridge, windowBridge } from '@/host/bridge/host-bridge'
+import { showLostHostNotice } from '@/host/bridge/lost-host-notice'
 import { installSerial } from '@/host/bridge/serial-bridge'
 import { socketBridge } from '@/host/bridge/socket-bridge'
 import { fileExplorerBridge, os, tlsBridge, urlBridge } from '@/host/bridge/system-bridge'
@@ -31,12 +33,6 @@ for (const [name, object] of Object.entries(bridgeApi)) {
 }
 installSerial()
 if (!getBoot().hasSystemFrame) installWindowFrame()
-
-// A file that is dropped beside a drop target would open in place of the application.
-for (const name of ['dragover', 'drop'] as const) {
-  addEventListener(name, event => {
-    if (event.defaultPrevented) return
-    event.preventDefault()
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
-  })
-}
+refuseStrayDrops()
+if (getBoot().isPlainBrowser) hostRemote.on('close', showLostHostNotice)
+else keepBrowserOut()

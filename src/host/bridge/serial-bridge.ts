@@ -1,4 +1,4 @@
-import { createRemote, type Remote } from '@/host/bridge/channel'
+import { createRemote, writeInPieces, type Remote } from '@/host/bridge/channel'
 import { requestPort } from '@/host/bridge/events-bridge'
 import { createReceiveQueue, type ReceiveQueue } from '@/host/bridge/receive-queue'
 import type { SerialAccess, SerialOpenOptions, SerialPortEntry, SerialPortObject, SerialSignals } from '@/host/protocol'
@@ -115,7 +115,7 @@ class HostSerialPort extends EventTarget implements SerialPortObject {
     const stream: WritableStream<Uint8Array> = new WritableStream({
       write: async bytes => {
         try {
-          await remote.call('write', bytes)
+          await writeInPieces(bytes, piece => remote.call('write', piece))
         } catch (error) {
           // The stream is of no use after an error; the port may be.
           forget()

@@ -1,4 +1,4 @@
-import { createRemote, type Remote } from '@/host/bridge/channel'
+import { createRemote, writeInPieces, type Remote } from '@/host/bridge/channel'
 import { createSocketEvents, type SocketEvents } from '@/host/bridge/socket-events'
 import type { BridgeApi, TcpSocket, UdpSocket } from '@/host/protocol'
 
@@ -88,8 +88,9 @@ function createLink(kind: 'tcp' | 'udp', eventNames: string[], events: SocketEve
       })
     },
     transfer(operation: string, bytes: Uint8Array, done?: Done) {
-      const sent = remote?.call(operation, bytes) ?? Promise.reject(new Error('The socket is not connected'))
-      sent.then(
+      const send = (piece: Uint8Array) =>
+        remote?.call(operation, piece) ?? Promise.reject(new Error('The socket is not connected'))
+      writeInPieces(bytes, send).then(
         () => done?.(),
         error => done?.(error),
       )

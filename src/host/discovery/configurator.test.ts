@@ -12,9 +12,10 @@ const instruments = [
   { space: `${name}b`, link: 'veth-b', address: '10.77.2.2', ident: 5 },
 ]
 
+const instrumentScript = '../../../simulator/discovery-trial.ts'
 const runIn = (space: string, file: string, ...args: string[]) => [
   ...['netns', 'exec', space, process.execPath, '--import', 'tsx'],
-  ...[fileURLToPath(new URL(`trial/${file}`, import.meta.url)), ...args],
+  ...[fileURLToPath(new URL(file, import.meta.url)), ...args],
 ]
 
 // The port can't be shared, so everybody needs a network of their own.
@@ -40,7 +41,7 @@ describe.runIf(hasNetworks)(title, () => {
     }
     await Promise.all(
       instruments.map(({ space, address, ident }, index) => {
-        const model = spawn('ip', runIn(space, 'instrument.ts', address, String(ident)), {
+        const model = spawn('ip', runIn(space, instrumentScript, address, String(ident)), {
           stdio: ['ignore', 'pipe', 'inherit'],
         })
         models.push(model)
@@ -60,7 +61,7 @@ describe.runIf(hasNetworks)(title, () => {
   })
 
   it('finds and configures instruments on every interface, asking each of them once', async () => {
-    const { stdout } = await promisify(execFile)('ip', runIn(client, 'client.ts'), { timeout: 15_000 })
+    const { stdout } = await promisify(execFile)('ip', runIn(client, 'test-client.ts'), { timeout: 15_000 })
     expect(JSON.parse(stdout)).toEqual({
       idents: [0x90000001, 5],
       serialNumbers: [`SN${0x90000001}`, 'SN5'],

@@ -14,6 +14,7 @@ import {
   type UdpHeader,
 } from '@/host/discovery/messages'
 import type { DiscoveredInstrument, IpConfig } from '@/host/protocol'
+import { hostSettings } from '@/host/settings'
 
 const port = 20043
 const multicastGroup = '225.81.86.76'
@@ -185,7 +186,9 @@ async function bind(): Promise<Socket> {
 }
 
 function listIpv4Addresses(): string[] {
-  const all = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? [])
+  const all = Object.entries(networkInterfaces())
+    .filter(([name]) => hostSettings.discoveryInterfaces?.includes(name) ?? true)
+    .flatMap(([, addresses]) => addresses ?? [])
   return all.map(({ address }) => address).filter(address => isIPv4(address))
 }
 

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -29,6 +29,28 @@ it('writes in order, empties existing files and never uses a handle twice', asyn
   void writer.call('write', 2, whole)
   await writer.dispose()
   expect([...(await readFile(join(folder, 'b.dat')))]).toEqual([...whole])
+})
+
+it.each([
+  ['close', 'new'],
+  ['abort', 'old'],
+  ['the end of the page', 'old'],
+  ['close after a failed write', 'old'],
+])('replaces a file only by a whole one: %s', async (ending, content) => {
+  const path = join(folder, 'plan.deploy')
+  await writeFile(path, 'old')
+  const writer = runService(createFileWriterService)
+  await writer.call('openReplacement', path)
+  await writer.call('write', 1, Buffer.from('new'))
+  expect(await readFile(path, 'utf8')).toBe('old')
+
+  if (ending === 'the end of the page') await writer.dispose()
+  else if (ending === 'close after a failed write') {
+    await expect(writer.call('write', 1, undefined)).rejects.toThrow()
+    await expect(writer.call('close', 1)).rejects.toThrow()
+  } else await writer.call(ending, 1)
+  expect(await readFile(path, 'utf8')).toBe(content)
+  expect(await readdir(folder)).toEqual(['plan.deploy'])
 })
 
 it('keeps no file open that was still being opened when the page went', async () => {

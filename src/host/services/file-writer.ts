@@ -1,11 +1,15 @@
-import { open, type FileHandle } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { openInPlace, openReplacement, writeAll, type OutputFile } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 
 interface OpenFile {
-  file: FileHandle
+  output: OutputFile
+  isReplacement: boolean
   /** Ends with the write that was asked for last, whether it failed or not. */
   lastWrite: Promise<void>
+  /** Of the first write that failed. */
+  failure?: unknown
 }
 
 /** Files that a page writes, by handles that count from 1 for every page. */
@@ -14,42 +18,56 @@ export const createFileWriterService: ServiceFactory = () => {
   let nextHandle = 1
   let isDisposed = false
 
-  async function openFile(path: string): Promise<number> {
-    const file = await open(path, 'w')
+  async function openFile(path: string, isReplacement: boolean): Promise<number> {
+    const output = await (isReplacement ? openReplacement(path) : openInPlace(path))
     if (isDisposed) {
-      await file.close()
+      await output.drop()
       throw new Error('The page that opened the file is gone')
     }
     const handle = nextHandle++
-    files.set(handle, { file, lastWrite: Promise.resolve() })
+    files.set(handle, { output, isReplacement, lastWrite: Promise.resolve() })
     return handle
   }
 
-  async function close(handle: number): Promise<void> {
+  async function finishWrites(handle: number): Promise<OpenFile | undefined> {
     const entry = files.get(handle)
-    if (!entry) return
     files.delete(handle)
-    await entry.lastWrite
-    await entry.file.close()
+    await entry?.lastWrite
+    return entry
+  }
+
+  async function close(handle: number): Promise<void> {
+    const entry = await finishWrites(handle)
+    if (!entry?.isReplacement || !entry.failure) return entry?.output.keep()
+    // A file with a hole must not take the place of a whole one, even if the page overlooked the failed write.
+    await entry.output.drop()
+    throw entry.failure
+  }
+
+  async function abort(handle: number): Promise<void> {
+    await (await finishWrites(handle))?.output.drop()
   }
 
   return {
     operations: {
-      open: openFile,
-      openInDirectory: (directory: string, name: string) => openFile(joinFileName(directory, name)),
+      open: (path: string) => openFile(path, false),
+      openInDirectory: (directory: string, name: string) => openFile(joinFileName(directory, name), false),
+      openReplacement: (path: string) => openFile(path, true),
+      openReplacementInDirectory: (directory: string, name: string) => openFile(joinFileName(directory, name), true),
+      exists: (path: string) => existsSync(path),
       async write(handle: number, bytes: Uint8Array) {
         const entry = files.get(handle)
         if (!entry) throw new Error('Recording file is not open')
-        const write = entry.lastWrite.then(() => writeAll(entry.file, bytes))
-        entry.lastWrite = write.catch(() => undefined)
+        const write = entry.lastWrite.then(() => writeAll(entry.output.file, bytes))
+        entry.lastWrite = write.catch(failure => void (entry.failure ??= failure))
         await write
       },
       close,
+      abort,
     },
     async dispose() {
       isDisposed = true
-      const closing = [...files.keys()].map(close)
-      for (const result of await Promise.allSettled(closing)) {
+      for (const result of await Promise.allSettled([...files.keys()].map(abort))) {
         if (result.status === 'rejected') console.error('A file did not close:', result.reason)
       }
     },
@@ -61,14 +79,4 @@ export function joinFileName(directory: string, name: string): string {
   const lastComponent = name.replace(/[\\/]+$/, '').replace(/^.*[\\/]/s, '')
   if (['', '.', '..'].includes(lastComponent)) throw new Error(`"${name}" is not a file name`)
   return join(directory, lastComponent)
-}
-
-/** The system may take less than it was given, on a nearly full disk for one; the next write then says why. */
-async function writeAll(file: FileHandle, bytes: Uint8Array): Promise<void> {
-  let written = 0
-  while (written < bytes.length) {
-    const { bytesWritten } = await file.write(bytes, written, bytes.length - written)
-    if (bytesWritten === 0) throw new Error('The system takes no more bytes for this file')
-    written += bytesWritten
-  }
 }

@@ -1,10 +1,10 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createFtpService } from '@/host/services/ftp-client'
 import { runService } from '@/host/services/test-service'
-import { startFtpServer, type FtpServer, type FtpServerOptions } from '../../../e2e/ftp-server'
+import { startFtpServer, type FtpServer, type FtpServerOptions } from '../../../simulator/ftp-server'
 
 const host = '127.0.0.1'
 let folder: string
@@ -19,12 +19,12 @@ afterEach(async () => {
 })
 
 async function start(options?: FtpServerOptions) {
-  server = await startFtpServer(options)
+  server = await startFtpServer({ isBehindGateway: true, ...options })
   vi.stubEnv('QUORVANE_FTP_PORT', String(server.port))
   return { server, client: runService(createFtpService) }
 }
 
-it('transfers both ways, reports progress and shows no password', async () => {
+it('transfers both ways, reports progress and shows no account', async () => {
   const { server, client } = await start({ password: 'secret' })
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   const bytes = Buffer.from(Uint8Array.from({ length: 300_000 }, (_, index) => index * 7))
@@ -43,7 +43,7 @@ it('transfers both ways, reports progress and shows no password', async () => {
 
   const shown = log.mock.calls.flat().join('\n')
   expect(shown).toContain('RETR /DATA/one.dat')
-  expect(shown).not.toContain('secret')
+  expect(shown).not.toMatch(/secret|tavrel/)
   await client.dispose()
 })
 
@@ -77,7 +77,10 @@ it.each([
   const { server, client } = await start({ breakAfter: { bytes: 1000, reply } })
   server.files.set('a', Buffer.alloc(5000))
   await client.call('access', { host })
+  await writeFile(join(folder, 'a'), 'older')
   await expect(client.call('downloadTo', join(folder, 'a'), 'a')).rejects.toThrow(reply)
+  expect(await readFile(join(folder, 'a'), 'utf8')).toBe('older')
+  expect(await readdir(folder)).toEqual(['a'])
   await client.dispose()
 })
 

@@ -1,5 +1,8 @@
+import { Writable } from 'node:stream'
+import { finished } from 'node:stream/promises'
 import { Client, type FTPResponse } from 'basic-ftp'
 import { joinFileName } from '@/host/services/file-writer'
+import { openReplacement, writeAll } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 import { hostSettings } from '@/host/settings'
 
@@ -31,11 +34,30 @@ export const createFtpService: ServiceFactory = context => {
     return next
   }
 
+  /** An older file of that name stays until the whole new one has come. */
+  async function download(localPath: string, remotePath: string, leastSize: number): Promise<FTPResponse> {
+    const { file, keep, drop } = await openReplacement(localPath)
+    const sink = new Writable({ write: (bytes, _, done) => void writeAll(file, bytes).then(() => done(), done) })
+    const written = finished(sink)
+    try {
+      const [response] = await Promise.all([client.downloadTo(sink, remotePath).then(requireComplete), written])
+      // Servers confirm what they have sent, which need not be what has arrived.
+      const { size } = await file.stat()
+      if (size < leastSize) throw new Error(`File lengths don't match. received: ${size} vs expected: ${leastSize}`)
+      await keep()
+      return response
+    } catch (error) {
+      sink.destroy()
+      await drop()
+      throw error
+    }
+  }
+
   return {
     operations: {
       async access({ host, user, password, isVerbose = false }: FtpAccess) {
-        // The client's log shows the password's command without the password.
-        client.ftp.verbose = isVerbose
+        // The client hides the password itself, but not the user's name, which servers repeat.
+        client.ftp.log = line => void (isVerbose && console.log(user ? line.replaceAll(user, '###') : line))
         const isAnonymous = user === undefined && password === undefined
         const login = isAnonymous
           ? { user: 'anonymous', password: 'guest' }
@@ -50,19 +72,19 @@ export const createFtpService: ServiceFactory = context => {
         }
       },
       list: () => enqueue([], () => client.list()),
-      downloadTo: (localPath: string, remotePath: string) =>
-        enqueue([localPath, remotePath], async () => requireComplete(await client.downloadTo(localPath, remotePath))),
-      downloadToDirectory: (directory: string, name: string, remotePath: string) =>
-        enqueue([directory, name, remotePath], async () =>
-          requireComplete(await client.downloadTo(joinFileName(directory, name), remotePath)),
-        ),
+      downloadTo: (localPath: string, remotePath: string, leastSize = 0) =>
+        enqueue([localPath, remotePath], () => download(localPath, remotePath, leastSize)),
+      downloadToDirectory: (directory: string, name: string, remotePath: string, leastSize = 0) =>
+        enqueue([directory, name, remotePath], () => download(joinFileName(directory, name), remotePath, leastSize)),
       uploadFrom: (localPath: string, remotePath: string) =>
         enqueue([localPath, remotePath], async () => requireComplete(await client.uploadFrom(localPath, remotePath))),
       trackProgress: () => client.trackProgress(progress => context.emit('progress', progress)),
     },
-    dispose() {
+    async dispose() {
       accessFailure = new Error('The FTP client is closed')
       client.close()
+      // A download that this breaks off still has its unfinished file to delete.
+      await lastTask
     },
   }
 }

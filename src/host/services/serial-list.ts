@@ -25,7 +25,7 @@ async function listSystemPorts(): Promise<SerialPortEntry[]> {
   try {
     ports = await SerialPort.list()
   } catch (error) {
-    console.warn('The system does not tell about its serial ports:', error)
+    console.warn('The system does not tell about its serial ports:', (error as Error).message)
     const names = await readdir('/dev').catch(() => [])
     return names.filter(name => /^tty(USB|ACM)\d+$/.test(name)).map(name => toEntry(`/dev/${name}`))
   }

@@ -78,3 +78,17 @@ it('lets the page choose from the list that it was sent', async () => {
       .toBeUndefined()
   }
 })
+
+it('goes on with a long write while bytes come in now and then', async () => {
+  const port = runService(createSerialService)
+  await port.call('open', pair.port, { baudRate: 115200 })
+  const size = 256 * 1024
+  const written = port.call('write', new Uint8Array(size))
+  for (let received = 0, reads = 1; received < size; reads++) {
+    received += (await instrument.read(Buffer.alloc(4096))).bytesRead
+    if (reads % 16 === 0) await instrument.write('.')
+    await new Promise(resolve => setTimeout(resolve, 3))
+  }
+  await written
+  await port.dispose()
+}, 20_000)

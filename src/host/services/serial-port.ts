@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { SerialPort } from 'serialport'
 import type { SerialOpenOptions, SerialSignals } from '@/host/protocol'
@@ -48,6 +49,7 @@ export const createSerialService: ServiceFactory = context => {
       port = undefined
       throw busyReasons.test((error as Error).message) ? new Error(busyText) : error
     }
+    keepBothWaits(newPort)
     newPort.on('data', (bytes: Buffer) => context.emit('data', bytes))
     if (isPaused) newPort.pause()
     watchRemoval(newPort, path)
@@ -110,11 +112,26 @@ export const createSerialService: ServiceFactory = context => {
         signals.rts = requestToSend ?? signals.rts
         signals.brk = isBreak ?? signals.brk
         const target = getPort()
-        await promisify(done => target.set(signals, done))
+        await promisify(done => target.set(signals, done)).catch((error: Error) => {
+          // A port without modem lines has taken the break signal by then, and has nothing else to set.
+          if (!error.message.includes('Inappropriate ioctl')) throw error
+        })
       },
     },
     dispose: close,
   }
+}
+
+/**
+ * The library's poller (there is none on Windows) waits only for what was asked for last: a read that begins to wait
+ * would cancel the wait of a write, which then stands still until a byte comes in.
+ */
+function keepBothWaits({ port }: SerialPort): void {
+  const poller = (port as { poller?: EventEmitter & { poll(events?: number): void } } | undefined)?.poller
+  if (!poller) return
+  const poll = poller.poll.bind(poller)
+  const awaited = (name: string, flag: number) => (poller.listenerCount(name) > 0 ? flag : 0)
+  poller.poll = (events = 0) => poll(events | awaited('readable', 1) | awaited('writable', 2))
 }
 
 function promisify(run: (done: (error?: Error | null) => void) => void): Promise<void> {

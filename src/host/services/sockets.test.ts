@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
@@ -82,4 +83,17 @@ it('keeps the order of datagrams that arrive while the page is busy', async () =
   await client.dispose()
   await client.dispose()
   instrument.close()
+})
+
+it.runIf(process.platform === 'linux')('asks after a silent partner within seconds', async () => {
+  const server = createServer()
+  const port = await listen(server)
+  const client = runService(createTcpService)
+  await client.call('setKeepAlive', true)
+  await client.call('connect', port, '127.0.0.1')
+  await client.waitForEvent('connect')
+  const sockets = execFileSync('ss', ['-otn', 'dport', '=', String(port)], { encoding: 'utf8' })
+  expect(sockets).toMatch(/keepalive,\d(\.\d+)?(ms|sec)/)
+  await client.dispose()
+  server.close()
 })

@@ -1,6 +1,9 @@
 import { Socket } from 'node:net'
 import type { ServiceFactory } from '@/host/services/service'
 
+/** A pulled cable closes nothing, and by itself the system would ask after a silent partner only in two hours. */
+const keepAliveDelayMs = 5000
+
 /** Events: "connect", "data", "end", "error", "close". */
 export const createTcpService: ServiceFactory = context => {
   const socket = new Socket()
@@ -20,7 +23,7 @@ export const createTcpService: ServiceFactory = context => {
           socket.write(bytes, error => (error ? reject(error) : resolve()))
         }),
       setEncoding: (encoding: BufferEncoding) => void socket.setEncoding(encoding),
-      setKeepAlive: (enable: boolean) => void socket.setKeepAlive(enable),
+      setKeepAlive: (enable: boolean) => void socket.setKeepAlive(enable, keepAliveDelayMs),
       destroy: (error?: Error) => void socket.destroy(error),
     },
     dispose: () => void socket.destroy(),

@@ -93,13 +93,14 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   await watchOtherPages(options, targetId)
   await stayOnOwnPages()
 
-  /** A link that leads elsewhere would take the window, and with it every open connection to an instrument. */
+  /** Any other document, even a missing one of our own, would take the window, and with it every open connection to an instrument. */
   async function stayOnOwnPages() {
-    const ownOrigin = new URL(options.startAddress).origin
+    const start = new URL(options.startAddress)
     pipe.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
       const { url } = request as { url: string }
-      const isLeaving = frameId === targetId && new URL(url).origin !== ownOrigin
-      if (isLeaving) options.openOutside(url)
+      const { origin, pathname } = new URL(url)
+      const isLeaving = frameId === targetId && (origin !== start.origin || pathname !== start.pathname)
+      if (isLeaving && origin !== start.origin) options.openOutside(url)
       const answer = isLeaving ? callPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) : undefined
       void (answer ?? callPage('Fetch.continueRequest', { requestId })).catch(reportFailure)
     })

@@ -23,6 +23,16 @@ export interface Browser {
 
 const programNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
+const unwantedFeatures = [
+  'Translate',
+  'GlobalMediaControls',
+  'MediaRouter',
+  'AutofillServerCommunication',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'OptimizationGuideModelDownloading',
+]
+
 export async function findBrowser(): Promise<string | undefined> {
   const suffix = process.platform === 'win32' ? '.exe' : ''
   const folders = (process.env.PATH ?? '').split(delimiter)
@@ -59,7 +69,8 @@ function getSwitches({ profile, address, port, isHeadless, debugPort }: BrowserO
     `--app=${address}`,
     `--user-data-dir=${profile}`,
     // The page's origin stays the same whatever port is free, or stored settings would be lost at each start.
-    `--host-resolver-rules=MAP ${hostname}:80 127.0.0.1:${port}`,
+    // With web security off, a page of another local server under that name would reach the bridge of ours.
+    `--host-resolver-rules=MAP ${hostname}:80 127.0.0.1:${port}, MAP ${hostname} ~NOTFOUND, MAP *.${hostname} ~NOTFOUND`,
     '--remote-debugging-pipe',
     '--window-size=1200,800',
     '--class=Quorvane',
@@ -75,7 +86,14 @@ function getSwitches({ profile, address, port, isHeadless, debugPort }: BrowserO
     '--no-first-run',
     '--no-default-browser-check',
     '--disable-sync',
-    '--disable-features=Translate,GlobalMediaControls',
+    // No traffic but the application's own: a ship pays for its link by the byte.
+    '--disable-background-networking',
+    '--disable-component-update',
+    // Some components ask for themselves all the same: they get an address that the rule above leads nowhere.
+    `--component-updater=url-source=http://updates.${hostname}/`,
+    '--disable-domain-reliability',
+    '--no-pings',
+    `--disable-features=${unwantedFeatures.join(',')}`,
     '--password-store=basic',
     ...(isHeadless ? ['--headless'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),

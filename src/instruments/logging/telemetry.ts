@@ -23,12 +23,26 @@ export function createTelemetry(connectionString: string = settings.telemetryCon
   }
 }
 
+const partsWithAddresses = ['baseData', 'data', 'properties', 'ext', 'trace']
+
+/** In an ordinary browser the page's address holds the access token, and addresses stand in many fields of a report. */
+function removeQueries(report: object): void {
+  const fields = report as Record<string, unknown>
+  for (const [name, value] of Object.entries(fields)) {
+    if (typeof value === 'string' && value.includes('?')) fields[name] = value.replace(/(\/[^\s?#]*)\?[^\s#]+/g, '$1')
+    else if (typeof value === 'object' && value !== null && partsWithAddresses.includes(name)) {
+      removeQueries((fields[name] = { ...value }))
+    }
+  }
+}
+
 async function loadClient(connectionString: string) {
   const { ApplicationInsights } = await import('@microsoft/applicationinsights-web')
   const client = new ApplicationInsights({
     config: {
       connectionString,
       enableAutoRouteTracking: true,
+      disableCookiesUsage: true,
       // The logger reports uncaught errors itself.
       disableExceptionTracking: true,
       // Settings come from here only, not from the service's own server.
@@ -36,6 +50,7 @@ async function loadClient(connectionString: string) {
     },
   })
   client.loadAppInsights()
+  client.addTelemetryInitializer(item => void removeQueries(item))
   client.context.application.ver = __APP_VERSION__
   return client
 }

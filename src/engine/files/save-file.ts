@@ -1,0 +1,89 @@
+import type { FileWriter, PickedFile } from './file-access'
+
+/**
+ * Where a new file goes. The host writes beside it and renames on `close`: a file of that name, even the input of the
+ * same job, stays whole until then, and for good after `abort`, a failure or the end of the page.
+ *
+ *     const target = await chooseFileToSave({ title, suggestedName: 'plan', types: [deployFiles] })
+ *     if (target) await writeTextFile(target, text)
+ */
+export interface SaveTarget extends PickedFile {
+  /** Without folders. */
+  name: string
+}
+
+export interface FileType {
+  description: string
+  /** Without the dot; the first is added to a name that has none of them. */
+  extensions: string[]
+}
+
+export interface SaveOptions {
+  title: string
+  suggestedName?: string
+  types?: FileType[]
+}
+
+/** Asks the user where to save; undefined when they cancel. Nothing is written yet. */
+export async function chooseFileToSave(options: SaveOptions): Promise<SaveTarget | undefined> {
+  const path = await choosePathToSave(options)
+  return path === undefined ? undefined : fileAt(path)
+}
+
+/** The same question, for those whose file the host fetches itself or which write straight to the path. */
+export async function choosePathToSave({ title, suggestedName, types = [] }: SaveOptions): Promise<string | undefined> {
+  const filters = types.map(({ description, extensions }) => ({ name: description, extensions }))
+  let defaultPath = suggestedName
+  for (;;) {
+    const { canceled, filePath } = await getBridge('fileDialogBridge').showSaveDialog({ title, defaultPath, filters })
+    if (canceled || !filePath) return undefined
+    const path = addExtension(filePath, types)
+    if (path === filePath || path === defaultPath || !(await getBridge('fileWriterBridge').exists(path))) return path
+    // The dialog warns only of the name as it was typed: it must see the whole one before that file is replaced.
+    defaultPath = path
+  }
+}
+
+export async function chooseFolderToSave(title: string): Promise<string | undefined> {
+  const properties = ['openDirectory', 'createDirectory']
+  const { canceled, filePaths } = await getBridge('fileDialogBridge').showOpenDialog({ title, properties })
+  return canceled ? undefined : filePaths[0]
+}
+
+export const fileAt = (path: string): SaveTarget =>
+  createTarget(path, () => getBridge('fileWriterBridge').openReplacement(path))
+
+/** Directly in the folder, whatever folders the name carries. */
+export const fileInFolder = (folder: string, name: string): SaveTarget =>
+  createTarget(name, () => getBridge('fileWriterBridge').openReplacementInDirectory(folder, name))
+
+function createTarget(path: string, open: () => Promise<number>): SaveTarget {
+  const name = path.replace(/^.*[\\/]/s, '')
+  return {
+    name,
+    queryPermission: async ({ mode }) => (mode === 'readwrite' ? 'granted' : 'denied'),
+    getFile: () => Promise.reject(new Error(`"${name}" was chosen for saving and can't be read`)),
+    createWritable: async () => createWriter(await open()),
+  }
+}
+
+function createWriter(handle: number): FileWriter {
+  const bridge = getBridge('fileWriterBridge')
+  return {
+    write: data => bridge.write(handle, typeof data === 'string' ? new TextEncoder().encode(data) : data),
+    close: () => bridge.close(handle),
+    abort: () => bridge.abort(handle),
+  }
+}
+
+function addExtension(path: string, types: FileType[]): string {
+  const extensions = types.flatMap(type => type.extensions)
+  const fits = (extension: string) => extension === '*' || path.toLowerCase().endsWith(`.${extension.toLowerCase()}`)
+  return extensions.length === 0 || extensions.some(fits) ? path : `${path}.${extensions[0]}`
+}
+
+function getBridge<Name extends 'fileDialogBridge' | 'fileWriterBridge'>(name: Name): NonNullable<Window[Name]> {
+  const bridge = window[name]
+  if (!bridge) throw new Error('Files can be saved only in the desktop application')
+  return bridge
+}

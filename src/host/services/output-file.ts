@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto'
+import { access, constants, open, realpath, rename, rm, stat, type FileHandle } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+/** A file that is being written, and the two ways in which that ends. */
+export interface OutputFile {
+  file: FileHandle
+  /** Closes the file as finished. */
+  keep(): Promise<void>
+  /** Closes the file as unfinished. */
+  drop(): Promise<void>
+}
+
+/** Writes to the path itself, emptying what stood there. What was written stays, however the writing ends. */
+export async function openInPlace(path: string): Promise<OutputFile> {
+  const file = await open(path, 'w')
+  return { file, keep: () => file.close(), drop: () => file.close() }
+}
+
+/** Writes beside the path: whatever stands there stays whole until `keep` puts the new file in its place. */
+export async function openReplacement(path: string): Promise<OutputFile> {
+  // A link stays a link: the file that it leads to is replaced.
+  const target = await realpath(path).catch(() => path)
+  const present = await stat(target).catch(() => undefined)
+  // A device or a pipe has no content to protect, and a rename would remove it.
+  if (present && !present.isFile()) return openInPlace(target)
+  // A rename asks only for the folder's permission, and would pass a write protection by.
+  if (present) await access(target, constants.W_OK)
+
+  const temporary = join(dirname(target), `.quorvane-${randomBytes(6).toString('hex')}.part`)
+  const file = await open(temporary, 'wx', present?.mode).catch((error: Error) => {
+    error.message = error.message.replace(temporary, path)
+    throw error
+  })
+  async function drop() {
+    await file.close().catch(() => undefined)
+    await rm(temporary, { force: true })
+  }
+  async function keep() {
+    try {
+      // Users erase the instrument's recorder once a download says that it is done.
+      await file.datasync()
+      await file.close()
+      await rename(temporary, target)
+    } catch (error) {
+      await drop()
+      throw error
+    }
+  }
+  return { file, keep, drop }
+}
+
+/** The system may take less than it was given, on a nearly full disk for one; the next write then says why. */
+export async function writeAll(file: FileHandle, bytes: Uint8Array): Promise<void> {
+  let written = 0
+  while (written < bytes.length) {
+    const { bytesWritten } = await file.write(bytes, written, bytes.length - written)
+    if (bytesWritten === 0) throw new Error('The system takes no more bytes for this file')
+    written += bytesWritten
+  }
+}
