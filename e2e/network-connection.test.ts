@@ -25,11 +25,13 @@ it('connects, disconnects and reconnects', async () => {
 it('is refused with a wrong password, and where nothing listens', async () => {
   const { pull } = await user.plugIn({ family: 'ondrel2', login: { user: 'tavrel', password: 'other' } })
   await user.connect()
-  await user.expectTold('Id not specified. No answer after the login as tavrel.')
+  await user.expectTold('Id not specified. No answer after the login as tavrel. Check the user name and the password.')
   await user.expectUnconnected()
   await pull()
-  await user.connect()
-  await user.expectTold('Error when connecting to network device')
+  const field = user.page.getByRole('textbox', { name: 'Ip address or dns-hostname' })
+  await field.fill(`${user.address} `)
+  await field.press('Enter')
+  await user.expectTold(`Error when connecting to network device. ${user.address} refuses the connection on port 900`)
   await user.expectUnconnected()
 })
 

@@ -1,6 +1,6 @@
 import type { Component, InjectionKey } from 'vue'
 import type { Composer } from 'vue-i18n'
-import type { AppI18n } from './boot/i18n'
+import type { AppI18n } from '@/i18n/create-i18n'
 
 /** Pages that stand above the shell. */
 export type FeaturePage =

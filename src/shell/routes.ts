@@ -29,7 +29,7 @@ export const appRoutes: RouteRecordRaw[] = [
       {
         path: '/virtual',
         name: 'virtual',
-        component: () => import('@/instruments/pages/VirtualInstrumentPage.vue'),
+        component: () => import('@/instruments/pages/virtual/VirtualInstrumentPage.vue'),
       },
       feature('/ctd', 'CTD'),
       feature('/planning/:step', 'planning', true),

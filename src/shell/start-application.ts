@@ -9,6 +9,7 @@ import { useAppStore } from '@/instruments/stores/app-store'
 import App from './App.vue'
 import { appLogger } from './boot/app-logger'
 import type { BootStep } from './boot/boot-context'
+import { nameDialogs } from './boot/dialog-names'
 import { i18n } from './boot/i18n'
 import { reportLostLinks } from './boot/lost-link'
 import { safeHtml } from './boot/safe-html'
@@ -16,7 +17,7 @@ import { updateCheck, versionCheck } from './boot/version-dialogs'
 import { features, type Features } from './features'
 import { appRoutes } from './routes'
 
-const bootSteps: BootStep[] = [appLogger, reportLostLinks, i18n, safeHtml, versionCheck, updateCheck]
+const bootSteps: BootStep[] = [appLogger, reportLostLinks, i18n, safeHtml, nameDialogs, versionCheck, updateCheck]
 
 /** All stores; one that asks for it is kept in the browser's local storage. */
 export const storeContainer = createPinia().use(createPersistedState())

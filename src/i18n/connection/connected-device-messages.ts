@@ -127,6 +127,15 @@ export const connectedDeviceMessages = {
     ja: '機器のファームウェアは最新版です',
     zh: '您的仪器正在运行最新的固件版本',
   },
+  'connectedDevice.connectionStats.noUpdateList': {
+    en: 'No update list is set for this installation, so there is nowhere to look for newer firmware.',
+    de: 'Für diese Installation ist keine Update-Liste eingerichtet, daher kann nicht nach neuerer Firmware gesucht werden.',
+    fr: 'Aucune liste de mises à jour n’est définie pour cette installation : impossible de rechercher un micrologiciel plus récent.',
+    es: 'Esta instalación no tiene configurada una lista de actualizaciones, por lo que no se puede buscar firmware más reciente.',
+    pt: 'Esta instalação não tem uma lista de atualizações definida, por isso não é possível procurar firmware mais recente.',
+    ja: 'この環境には更新リストが設定されていないため、新しいファームウェアを確認できません。',
+    zh: '此安装未设置更新列表，因此无法查找更新的固件。',
+  },
   'connectedDevice.connectionStats.firmwareNotChecked': {
     en: 'The list of firmware versions could not be read. Check the Internet connection and try again.',
     de: 'Die Liste der Firmware-Versionen konnte nicht gelesen werden. Prüfen Sie die Internetverbindung und versuchen Sie es erneut.',

@@ -12,6 +12,15 @@ export const virtualInstrumentMessages = defineMessages({
     ja: '仮想機器',
     zh: '虚拟仪器',
   },
+  chooseModel: {
+    en: 'Choose a model',
+    de: 'Wählen Sie ein Modell',
+    fr: 'Choisissez un modèle',
+    es: 'Elija un modelo',
+    pt: 'Escolha um modelo',
+    ja: '機種を選択してください',
+    zh: '请选择型号',
+  },
   noInstrumentText: {
     en: 'If you do not have an instrument available you can use either a predefined or previously saved virtual instrument',
     de: 'Wenn Sie gerade kein Gerät zur Hand haben, können Sie ein vordefiniertes oder ein zuvor gespeichertes virtuelles Gerät verwenden',

@@ -231,7 +231,7 @@ test('what could not be opened is told, unless nothing was chosen', async () => 
   expect(takeTold()).toEqual([])
   host.refusedHosts.add('10.0.0.5')
   await connectNetwork()
-  expect(takeTold()).toEqual(['Error when connecting to network device'])
+  expect(takeTold()).toEqual([expect.stringContaining('Error when connecting to network device. 10.0.0.5 refuses')])
   await expectUnconnected()
   host.instrument = createInstrument('ondrel2', ['INST BR=14400'])
   store.isAutoBaud = true

@@ -8,6 +8,7 @@ import type { Credentials, CredentialsProvider } from '@/instruments/objects/ide
 import { createNetworkConnector } from '@/instruments/transports/network-transport'
 import { createSerialUtilityFunctions } from '@/instruments/transports/serial-transport'
 import { useAppStore } from './app-store'
+import { explainNetworkFailure, explainSerialFailure } from './connection/advice'
 import { connectInstrument } from './connection/connect-instrument'
 import { createLinkState, type InstrumentConnection, type SerialPortType } from './connection/link-state'
 import { credentialsOf } from './connection/credentials'
@@ -98,12 +99,16 @@ export const useConnectionStore = defineStore(
         if (signal.aborted) throw failure
         if (kind === 'network') {
           // An instrument that reboots is looked for where it may no longer be.
-          reportConnectFailure(failure, 'Error when connecting to network device', !state.isReconnecting.value)
+          reportConnectFailure(
+            failure,
+            explainNetworkFailure(failure, state.networkHostName.value),
+            !state.isReconnecting.value,
+          )
           throw failure
         }
         await device.disconnect()
         void getPortList()
-        reportConnectFailure(failure, (failure as Error).message || 'Error when connecting to serial device')
+        reportConnectFailure(failure, explainSerialFailure(failure))
       }
       logger.genericInsight('Connected', { type: kind, isDesktop, baudRate: state.baudRate.value })
       return link

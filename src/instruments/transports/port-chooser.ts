@@ -15,6 +15,8 @@ export interface PortChooser {
 }
 
 const listLimitMs = 1000
+/** A list can be asked for again; a connect should outlast a busy moment of the computer. */
+const portLimitMs = 10_000
 
 /** Chooses among the serial ports of the host, which lets the page answer its own port requests. */
 export function createPortChooser(): PortChooser {
@@ -39,11 +41,10 @@ export function createPortChooser(): PortChooser {
     const received = new Promise<SerialPortEntry[]>(resolve => (receive = resolve))
     listReceivers.push(receive)
     const request: PortRequest = {
-      list: withTimeout(listLimitMs, received),
+      list: received,
       port: serial.requestPort().catch(noteRefusal),
       isAnswered: false,
     }
-    request.list.catch(() => (request.isAnswered = true))
     void request.port.then(() => {
       request.isAnswered = true
       // A request that failed before its list was sent gets none.
@@ -56,12 +57,14 @@ export function createPortChooser(): PortChooser {
 
   return {
     async getPortList() {
-      return startRequest().list
+      return waitForList(startRequest(), listLimitMs)
     },
     async getDesktopPort(portId) {
       for (;;) {
         const request = latest && !latest.isAnswered ? latest : startRequest()
-        await request.list
+        await waitForList(request, portLimitMs).catch(() => {
+          throw new Error('The computer did not list its serial ports in time. Connect again.')
+        })
         // Meanwhile somebody else may have answered it, or asked anew.
         if (request.isAnswered || request !== latest) continue
         request.isAnswered = true
@@ -69,6 +72,15 @@ export function createPortChooser(): PortChooser {
         return request.port
       }
     },
+  }
+}
+
+async function waitForList(request: PortRequest, limitMs: number): Promise<SerialPortEntry[]> {
+  try {
+    return await withTimeout(limitMs, request.list)
+  } catch (failure) {
+    request.isAnswered = true
+    throw failure
   }
 }
 

@@ -2,7 +2,7 @@ import { sleep, sleepUnlessAborted, withTimeout } from '@/base/timing'
 import type { SerialOpenOptions, SerialPortEntry, SerialPortObject } from '@/host/protocol'
 import { isBusy, scanBaudRate, type ReportScan } from './baud-rates'
 import { createPortChooser, type PortChooser } from './port-chooser'
-import type { SerialStreamConnection } from './stream-connection'
+import type { StreamConnection } from './stream-connection'
 
 export interface SerialConnectOptions extends Partial<SerialOpenOptions> {
   /** Search the rate at which an instrument answers; `baudRate` is tried first. */
@@ -11,6 +11,14 @@ export interface SerialConnectOptions extends Partial<SerialOpenOptions> {
   setStatusMessage?: ReportScan
   /** Not read here: it comes back with the options that were used. */
   skipBreak?: boolean
+}
+
+export interface SerialStreamConnection extends StreamConnection {
+  reconnect(): Promise<SerialStreamConnection>
+  /** Closes the port and opens it with other options. */
+  changeConnectOptions(options: SerialConnectOptions): Promise<SerialStreamConnection>
+  readonly rawDevice: SerialPortObject
+  readonly serialPort: SerialPortObject
 }
 
 export interface SerialConnectResult {

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { isNewerVersion } from './semantic-version'
 import { checkFirmwareUpdate, checkSoftwareUpdate } from './update-check'
 
 vi.mock('@/base/settings', () => ({ settings: { updateListUrl: 'http://updates.test/updates.xml' } }))
@@ -14,26 +13,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
-})
-
-test('versions follow the order of Semantic Versioning', () => {
-  const order = [
-    '1.0.0-alpha',
-    '1.0.0-alpha.1',
-    '1.0.0-alpha.beta',
-    '1.0.0-beta.2',
-    '1.0.0-beta.11',
-    '1.0.0-rc.1',
-    '1.0.0',
-    '1.2.0',
-    '1.10.0',
-  ]
-  for (const [index, version] of order.entries()) {
-    for (const [other, older] of order.entries()) expect(isNewerVersion(version, older)).toBe(index > other)
-  }
-  expect(isNewerVersion('1.0.0+7', '1.0.0+3')).toBe(false)
-  for (const bad of [2.1, '2.10', '1.0.0.1', undefined])
-    expect(() => isNewerVersion(bad, '1.0.0')).toThrow('Invalid version')
 })
 
 const latest = 'You are running the latest version of the Quorvane software (v2.0.0)'
@@ -54,7 +33,10 @@ test.each([
     },
   ],
   ['<update name="Other"/>', { message: `${failed}Failed to check for updates. Product 'Quorvane' not found.` }],
-  ['<update name="Quorvane" version="2.10"/>', { message: `${failed}Invalid version: 2.1` }],
+  [
+    '<update name="Quorvane" version="2.10"/>',
+    { message: `${failed}Invalid version. Must be a string. Got type "number".` },
+  ],
 ])('the software list %s', async (entries, result) => {
   serveSoftware(entries)
   expect(await checkSoftwareUpdate('2.0.0')).toEqual(result)

@@ -1,7 +1,7 @@
 import { XMLParser } from 'fast-xml-parser'
+import isNewerVersion from 'semver/functions/gt'
 import { settings } from '@/base/settings'
 import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
-import { isNewerVersion } from './semantic-version'
 
 /** An element that stands once is a record, several are a list. */
 type OneOrMore<Entry> = Entry | Entry[]
@@ -125,7 +125,7 @@ export async function checkFirmwareUpdate(
     )
     if (running.dsp !== undefined) return findNewerDsp(entries, running.dsp, running.dspMinor ?? 0)
     const [update] = toList(entries[0]?.update)
-    return update && isNewerVersion(update.version, running.str) ? update : undefined
+    return update && isNewerVersion(update.version ?? '', running.str ?? '') ? update : undefined
   } catch (failure) {
     logFailure(failure)
     return undefined

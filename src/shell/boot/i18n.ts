@@ -6,7 +6,6 @@ import { features } from '../features'
 import type { BootContext } from './boot-context'
 
 export { validLanguages } from '@/i18n/messages'
-export type AppI18n = ReturnType<typeof createAppI18n>
 
 export function i18n({ app }: BootContext): void {
   const appStore = useAppStore()

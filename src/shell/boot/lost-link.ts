@@ -1,6 +1,7 @@
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { useAppStore } from '@/instruments/stores/app-store'
+import { advise } from '@/instruments/stores/connection/advice'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 
 /**
@@ -12,7 +13,6 @@ export function reportLostLinks(): void {
   const connectionStore = useConnectionStore()
   connectionStore.device.addEventListener('DISCONNECT', ending => {
     if (ending === 'Instrument disconnected by user' || connectionStore.isConnecting || appStore.isUpdatingFw) return
-    const advice = 'The connection to the instrument was lost. Check its cable and power, then connect again.'
-    reportFailure(new Error(ending), LogMap.UNEXPECTED_DISCONNECT, advice)
+    reportFailure(new Error(ending), LogMap.UNEXPECTED_DISCONNECT, advise('linkLost'))
   })
 }

@@ -13,6 +13,7 @@ import {
 } from '@/instruments/objects/identification'
 import { useAppStore } from '../app-store'
 import { useInstrumentStore } from '../instrument-store'
+import { explainIdentificationFailure } from './advice'
 import { saveInstrumentText } from './baud-change'
 import { isBreakSkipped, type LinkState, type SerialPortType } from './link-state'
 import { reportConnectFailure } from './report-connect-failure'
@@ -82,20 +83,8 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
 function describe(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string {
   // What a command says whose link has gone helps nobody.
   if (ending === 'Instrument disconnected by it self') return `Error: ${ending}`
-  const text = String(failure)
-  const hint = hints.find(([pattern]) => pattern.test(text))?.[1](login)
-  return hint ? `${text}. ${hint}` : text
+  return explainIdentificationFailure(failure, login?.username)
 }
-
-const hints: [RegExp, (login?: Credentials) => string][] = [
-  [/Unknown instrument type$/, () => 'Nothing answers: check power, cable and baud rate.'],
-  [
-    /Id not specified/,
-    login => (login ? `No answer after the login as ${login.username}.` : 'The instrument does not tell its type.'),
-  ],
-  [/Timed out in|TIMEOUT/, () => 'The instrument does not answer.'],
-  [/ ERROR$/, () => 'The instrument refuses commands.'],
-]
 
 async function identify(step: InstrumentStep, signal: AbortSignal): Promise<Identification> {
   const { device, state, provideCredentials } = step

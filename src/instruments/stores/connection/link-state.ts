@@ -3,7 +3,7 @@ import type { UartConnection } from '@/engine/link/connection'
 import type { SerialPortObject } from '@/host/protocol'
 import type { AutoScanStatus } from '@/instruments/transports/baud-rates'
 import type { NetworkConnectOptions, NetworkDeviceConnection } from '@/instruments/transports/network-transport'
-import type { SerialStreamConnection } from '@/instruments/transports/stream-connection'
+import type { SerialStreamConnection } from '@/instruments/transports/serial-transport'
 
 /** RS-232 or RS-422. */
 export type SerialPortType = 232 | 422

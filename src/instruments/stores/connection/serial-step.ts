@@ -1,8 +1,11 @@
 import type { Device } from '@/engine/link/device'
 import type { SerialPortObject } from '@/host/protocol'
 import type { AutoScanStatus } from '@/instruments/transports/baud-rates'
-import type { SerialConnectOptions, SerialUtilityFunctions } from '@/instruments/transports/serial-transport'
-import type { SerialStreamConnection } from '@/instruments/transports/stream-connection'
+import type {
+  SerialConnectOptions,
+  SerialStreamConnection,
+  SerialUtilityFunctions,
+} from '@/instruments/transports/serial-transport'
 import { requestBaudRate, saveBaudRate } from './baud-change'
 import {
   isBreakSkipped,

@@ -27,7 +27,7 @@ test.each([
       { hardware: ['analog unknown', 'digital unknown', 'SOM S-1'] },
     ],
   },
-  { of: 'an instrument that was not read', hardware: {}, nodes: [{ '': [] }, { hardware: [] }] },
+  { of: 'an instrument that was not read', hardware: {}, nodes: [] },
 ])('the tree of $of', ({ hardware, nodes }) => {
   expect(list(hardware)).toEqual(nodes)
 })

@@ -45,10 +45,9 @@ export function listInstrumentNodes(
       { label: word('firmware'), children: firmware },
       { label: word('hardware'), children: [...boards(), inner] },
     )
-  } else {
-    nodes.push({ label: '', children: [] }, { label: word('hardware'), children: [] })
   }
-  if (config) nodes.push({ label: 'Config', children: listFields(config) })
+  // One that was found measuring has not been read, and has no tree at all.
+  if (config && Object.keys(config).length > 0) nodes.push({ label: 'Config', children: listFields(config) })
   return nodes
 }
 

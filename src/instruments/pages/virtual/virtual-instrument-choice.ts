@@ -10,6 +10,9 @@ import {
   type VirtualInstrumentNode,
 } from './virtual-instrument-index'
 
+/** The leaf that each instrument was made from; the page is built anew at each visit. */
+const chosenKeys = new WeakMap<object, string>()
+
 /** The tree of predefined instruments and the way from a click to an instrument. */
 export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualInstrument) => void) {
   const nodes = shallowRef<VirtualInstrumentNode[]>([])
@@ -36,6 +39,15 @@ export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualIn
       }
     },
 
+    /** Does nothing for one that was loaded from a file. */
+    markCurrent(instrument: object): void {
+      const key = chosenKeys.get(instrument)
+      const root = nodes.value.find(({ children }) => children?.some(leaf => leaf.key === key))
+      if (!root) return
+      expanded.value = [root.key]
+      selected.value = key
+    },
+
     async choose(key: string): Promise<void> {
       if (nodes.value.some(root => root.key === key)) {
         expanded.value = [key]
@@ -44,6 +56,7 @@ export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualIn
       selected.value = key
       try {
         const instrument = await fetchVirtualInstrument(index[key])
+        chosenKeys.set(instrument, key)
         if (selected.value === key) setInstrument(instrument)
       } catch (failure) {
         // The instrument is still the earlier one, and another click tries again.

@@ -18,7 +18,8 @@ export interface ModeFacts {
 
 /** What to ask about an instrument that is not ready for commands; a later dialog opens above an earlier one. */
 export function chooseModeDialogs({ isConnectedDevice, confirmModeDetected, eState }: ModeFacts): ModeDialog[] {
-  if (!isConnectedDevice) return []
+  // A virtual instrument may be chosen while a link for the command line is open.
+  if (!isConnectedDevice || eState === 'VIRTUAL') return []
   const dialogs: ModeDialog[] = confirmModeDetected ? ['ConfirmModeDialog'] : []
   if (eState === 'Command') return dialogs
   return [...dialogs, eState === 'Bootloader' ? 'BootLoaderModeDialog' : 'CommandModeDialog']

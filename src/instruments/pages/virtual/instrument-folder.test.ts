@@ -4,7 +4,8 @@ import { crc32OfJson } from '@/base/checksums'
 import { previewInstrumentFile } from './instrument-file-preview'
 import { useInstrumentFolder, type FolderEntry, type ListedFile, type PickedFolder } from './instrument-folder'
 
-const shipped = (name: string) => readFile(new URL(`../../../public/virtual/${name}.tavrel`, import.meta.url), 'utf8')
+const shipped = (name: string) =>
+  readFile(new URL(`../../../../public/virtual/${name}.tavrel`, import.meta.url), 'utf8')
 
 const createFile = (name: string, content: string | Uint8Array<ArrayBuffer> = ''): ListedFile => ({
   kind: 'file',

@@ -1,4 +1,5 @@
 import { pad } from '@/base/bytes'
+import { settings } from '@/base/settings'
 import type { FamilyId } from '@/commands/types'
 import type { Translate } from '@/i18n/messages'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
@@ -41,7 +42,9 @@ export async function checkFirmware(
 ): Promise<UpdateNotice | undefined> {
   // The page that lends the translator may be gone when the answer comes.
   const upToDate = t('connectedDevice.connectionStats.firmwareIsUpToDate')
-  const notChecked = t('connectedDevice.connectionStats.firmwareNotChecked')
+  const notChecked = t(
+    `connectedDevice.connectionStats.${settings.updateListUrl ? 'firmwareNotChecked' : 'noUpdateList'}`,
+  )
   const list = fetchUpdatesXml()
   const update = await checkFirmwareUpdate(name, running, list)
   if (update) {

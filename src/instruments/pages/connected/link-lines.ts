@@ -1,6 +1,6 @@
 import type { ConnectionStats, ReaderCounts } from '@/engine/link/link'
 import type { Translate } from '@/i18n/messages'
-import { formatByteCount } from './byte-count'
+import { formatByteCount } from '../byte-count'
 
 export interface LinkFacts {
   /** -1 or undefined until the instrument has told it. */

@@ -3,7 +3,7 @@ import { VirtualInstrumentBase } from '@/engine/files/instrument-base'
 import type { InstrumentFile } from '@/engine/files/instrument-file'
 import type { Translate } from '@/i18n/messages'
 import { findInstrumentClass, findVirtualInstrumentClass, type Instrument } from '@/instruments/objects/class-lookup'
-import { pictureOf } from './instrument-card'
+import { pictureOf } from '../instrument-card'
 
 export type InstrumentFilePreview =
   | { error: true; message: string; icon?: string }

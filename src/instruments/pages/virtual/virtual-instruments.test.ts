@@ -12,7 +12,7 @@ const notify = vi.fn()
 
 /** The files that come with the application. */
 async function fetchShipped(path: string) {
-  const text = await readFile(new URL(`../../../public/${path}`, import.meta.url), 'utf8').catch(() => undefined)
+  const text = await readFile(new URL(`../../../../public/${path}`, import.meta.url), 'utf8').catch(() => undefined)
   return text === undefined ? new Response('', { status: 404, statusText: 'Not Found' }) : new Response(text)
 }
 
@@ -118,7 +118,7 @@ it('makes the instrument that was chosen last, whichever file comes first', asyn
 
 it('has a picture of every model', () => {
   const missing = [genericMeta, ...Object.values(instrumentMetas)].filter(
-    ({ image2d }) => !existsSync(new URL(`../../../public/${image2d}`, import.meta.url)),
+    ({ image2d }) => !existsSync(new URL(`../../../../public/${image2d}`, import.meta.url)),
   )
   expect(missing).toEqual([])
 })

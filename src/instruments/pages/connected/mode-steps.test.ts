@@ -44,7 +44,7 @@ test.each([
   { detected: true, eState: 'Command', dialogs: ['ConfirmModeDialog'] },
   { detected: true, eState: 'Bootloader', dialogs: ['ConfirmModeDialog', 'BootLoaderModeDialog'] },
   { detected: false, eState: 'UNKNOWN', dialogs: ['CommandModeDialog'] },
-  { detected: false, eState: 'VIRTUAL', dialogs: ['CommandModeDialog'] },
+  { detected: false, eState: 'VIRTUAL', dialogs: [] },
 ])('$eState with confirmation $detected asks $dialogs', ({ detected, eState, dialogs }) => {
   const facts = { isConnectedDevice: true, confirmModeDetected: detected, eState }
   expect(chooseModeDialogs(facts)).toEqual(dialogs)

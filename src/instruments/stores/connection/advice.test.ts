@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it } from 'vitest'
+import { useAppStore } from '../app-store'
+import { explainIdentificationFailure, explainNetworkFailure, explainSerialFailure } from './advice'
+
+beforeEach(() => void setActivePinia(createPinia()))
+
+it.each([
+  [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9002'), 'buoy'), /buoy refuses .* port 9002/],
+  [() => explainNetworkFailure(new Error('getaddrinfo ENOTFOUND bouy'), 'bouy'), /device\. The name bouy is not known/],
+  [() => explainSerialFailure(new Error('Error: Permission denied, cannot open /dev/ttyUSB0')), /"dialout"/],
+  [() => explainIdentificationFailure(new Error('Timed out in 4000 ms.')), /4000 ms\. The instrument does not/],
+  [() => explainIdentificationFailure(new Error('Invalid NMEA parameter')), /The reply was disturbed/],
+])('says what to do: %#', (explain, expected) => {
+  expect(explain()).toMatch(expected)
+})
+
+it('says it in the language of the user', () => {
+  useAppStore().locale = 'de'
+  expect(explainIdentificationFailure(new Error('Id not specified'), 'tavrel')).toBe(
+    'Error: Id not specified. Keine Antwort nach der Anmeldung als tavrel. Prüfen Sie Benutzername und Passwort.',
+  )
+})

@@ -1,0 +1,43 @@
+import { adviceMessages } from '@/i18n/connection/advice-messages'
+import { createTranslator } from '@/i18n/translator'
+import { commandPort } from '@/instruments/transports/network-transport'
+import { useAppStore } from '../app-store'
+
+/** A sentence of `adviceMessages` in the user's language. */
+export const advise = (key: string, values?: Record<string, unknown>): string =>
+  createTranslator(adviceMessages, useAppStore().locale)(key, values)
+
+/** The failure of a link that opened, but behind which no instrument was made out; `user` is who logged in, if anybody. */
+export function explainIdentificationFailure(failure: unknown, user?: string): string {
+  const hints: Hint[] = [
+    [/Unknown instrument type$/, 'nothingAnswers'],
+    [/Id not specified/, user === undefined ? 'noType' : 'loginFailed'],
+    [/Timed out in|TIMEOUT/, 'noAnswer'],
+    [/ ERROR$/, 'refusesCommands'],
+    [/Invalid NMEA|Returned a none|Expected .*, got|Unexpected data/, 'disturbedReply'],
+  ]
+  return addHint(String(failure), String(failure), hints, { user })
+}
+
+export function explainNetworkFailure(failure: unknown, host: string | undefined): string {
+  const hints: Hint[] = [
+    [/ECONNREFUSED/, 'addressRefuses'],
+    [/ENOTFOUND|EAI_AGAIN/, 'unknownName'],
+    [/ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|EHOSTDOWN/, 'addressSilent'],
+  ]
+  const { code = '', message = '' } = failure as { code?: string; message?: string }
+  const port = /:(\d+)(?: |$)/.exec(message)?.[1] ?? commandPort
+  return addHint('Error when connecting to network device', `${code} ${message}`, hints, { host, port })
+}
+
+export function explainSerialFailure(failure: unknown): string {
+  const text = (failure as Error).message || 'Error when connecting to serial device'
+  return addHint(text, text, [[/Permission denied/, 'portForbidden']])
+}
+
+type Hint = [cause: RegExp, key: string]
+
+function addHint(text: string, cause: string, hints: Hint[], values?: Record<string, unknown>): string {
+  const key = hints.find(([pattern]) => pattern.test(cause))?.[1]
+  return key ? `${text.replace(/\.$/, '')}. ${advise(key, values)}` : text
+}
