@@ -6,4 +6,5 @@ export const codes = {
   user: 'tavrel',
   pellixUser: 'user',
   password: '',
+  ftpPassword: 'wexpon',
 }

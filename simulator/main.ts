@@ -1,6 +1,8 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { startCtdSensor } from './ctd/ctd-sensor'
+import { writeImages } from './firmware/images'
 import { models } from './models'
 import type { Family } from './models/model'
 import { startSimulator, type SimulatorOptions } from './simulator'
@@ -15,6 +17,9 @@ const { values } = parseArgs({
     discoverable: { type: 'boolean' },
     rate: { type: 'string' },
     speed: { type: 'string' },
+    tumbling: { type: 'boolean' },
+    roundness: { type: 'string', default: '1' },
+    images: { type: 'string' },
     list: { type: 'boolean' },
     help: { type: 'boolean' },
   },
@@ -24,7 +29,7 @@ const firstGeneration = ['ondrel', 'welm', 'pellix']
 /** Families that the application leaves to developers. */
 const needsDeveloper = [...firstGeneration, 'veyra', 'dvl']
 const ftpPort = 9021
-const families = [...new Set(models.map(({ family }) => family)), ...firstGeneration]
+const families = [...new Set(models.map(({ family }) => family)), ...firstGeneration, 'ctd']
 
 const usage = `npm run simulator -- [options]
 
@@ -36,9 +41,14 @@ const usage = `npm run simulator -- [options]
   --discoverable  found by the application's search; takes root's rights
   --rate NUMBER   baud rate of the serial port
   --speed NUMBER  how many times faster than a real instrument it measures
+  --tumbling      in a compass calibration it is turned all over (3D), not level
+  --roundness N   of its magnetic field: at 0.95 a calibration warns, at 0.88 it fails
+  --images FOLDER writes firmware files there, to try an upgrade with
   --list          shows all models`
 
-const listing = [...models.map(({ family, name }) => `${family.padEnd(22)}${name}`), ...firstGeneration].join('\n')
+const listing = [...models.map(({ family, name }) => `${family.padEnd(22)}${name}`), ...firstGeneration, 'ctd'].join(
+  '\n',
+)
 
 if (values.help || !families.includes(values.family)) {
   console.log(usage)
@@ -47,7 +57,8 @@ if (values.help || !families.includes(values.family)) {
   console.log(listing)
 } else {
   const hasNetwork = !firstGeneration.includes(values.family)
-  await run(values.network && !values.serial && hasNetwork ? 'network' : 'serial').catch((failure: Error) => {
+  const link = values.network && !values.serial && hasNetwork ? 'network' : 'serial'
+  await (values.family === 'ctd' ? runCtdSensor() : run(link)).catch((failure: Error) => {
     console.error(`The simulated instrument could not start: ${failure.message}`)
     process.exitCode = 1
   })
@@ -59,11 +70,18 @@ async function run(link: SimulatorOptions['link']) {
     model: values.model,
     link,
     path: join(tmpdir(), `quorvane-${values.family}`),
-    ports: { command: values.family === 'pellix2' ? 9001 : 9000, data: 9002, secondary: 9003, ftp: ftpPort },
+    ports: {
+      command: values.family === 'pellix2' ? 9001 : 9000,
+      data: 9002,
+      secondary: 9003,
+      ftp: ftpPort,
+      update: 8080,
+    },
     discoverable: values.discoverable,
     state: values.measuring ? 'measuring' : undefined,
     rate: values.rate ? Number(values.rate) : undefined,
     speed: values.speed ? Number(values.speed) : undefined,
+    magnetometer: { path: values.tumbling ? 'tumbling' : 'level', roundness: Number(values.roundness) },
     // Profiles every few seconds, or there would be little to see.
     settings: 'PLAN MIAVG=2\nAVG AI=1',
   })
@@ -75,6 +93,15 @@ async function run(link: SimulatorOptions['link']) {
     console.log(`Start the application so, that it finds the recorded files:  QUORVANE_FTP_PORT=${ftpPort} npm start`)
     console.log('There choose Network, enter 127.0.0.1 as host name, and Connect.')
   }
+  if (values.images) console.log(['Firmware for it, under Maintenance:', ...writeImages(values.images)].join('\n  '))
   if (needsDeveloper.includes(values.family)) console.log('It connects in developer mode only: press Ctrl+Alt+D first.')
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void simulator.stop())
+}
+
+async function runCtdSensor() {
+  const { path, stop } = await startCtdSensor(join(tmpdir(), 'quorvane-ctd'))
+  console.log('A simulated CTD sensor is running. Ctrl+C ends it.')
+  console.log(`Start the application with this port:  QUORVANE_SERIAL_PORTS=${path} npm start`)
+  console.log(`There choose External CTD, the port ${path}, the type 37-SM, and Connect.`)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop())
 }

@@ -53,8 +53,8 @@ async function openNetwork(port: number) {
 }
 
 test('has the codes that the application sends', () => {
-  const { breakString, confirmCode, saveBaudRateCode, network } = settings
-  expect(codes).toEqual({ breakString, confirmCode: String(confirmCode), saveBaudRateCode, ...network })
+  const { breakString, confirmCode, saveBaudRateCode, network, ftpPassword } = settings
+  expect(codes).toEqual({ breakString, confirmCode: String(confirmCode), saveBaudRateCode, ...network, ftpPassword })
 })
 
 test('identifies itself over a serial line, also after its adapter was pulled', async () => {
@@ -210,6 +210,18 @@ test('finds who listens for datagrams, also after the cable was pulled', async (
   await plug()
   expect((await receive())[0][0]).toBe(0xa5)
   socket.close()
+})
+
+test('after a change of its serial interface it answers only when the port was opened anew', async () => {
+  const { path } = await start({ family: 'ondrel2', link: 'serial', isDeafAfterSwitch: true })
+  const before = await openSerial(path)
+  await ask(before, 'SETINST,RS=232\r\n')
+  await expect(ask(before, 'INQ\r\n')).rejects.toThrow('aborted')
+  await close(before)
+  await sleep(500)
+  const after = await openSerial(path)
+  expect(await ask(after, 'GETINST,RS\r\n')).toContain('232')
+  await close(after)
 })
 
 test('first generation: acknowledged bytes, and a pause for questions during a measurement', async () => {

@@ -5,13 +5,17 @@ import type { Duplex } from 'node:stream'
 import { codes } from './codes'
 import { openDatagramSender, type DatagramSender } from './datagrams'
 import { answerDiscovery } from './discovery'
-import { startFtpServer } from './ftp-server'
+import { createNetworkUpgrades, type UpgradeOrders } from './firmware/network-upgrades'
+import { startFtpServer, type FtpConduct, type ServedFiles } from './ftp-server'
 import type { Instrument, State } from './instrument/instrument'
+import type { Magnetometer } from './instrument/magnetometer'
 import { createOrvexInstrument } from './instrument/orvex'
+import type { Recorder } from './instrument/recorder'
 import { createTesselInstrument } from './instrument/tessel'
 import { askForLogin, type Account } from './login'
 import { findModel } from './models'
 import type { Family } from './models/model'
+import { dropPackets } from './peer/drop-packets'
 import { listen, listenOnSerialLine, SerialEnd, type Line } from './peer/lines'
 import { createPeer, type Conduct } from './peer/peer'
 import { streamRecords, type RecordStream } from './records/stream'
@@ -33,12 +37,14 @@ export interface SimulatorOptions {
   login?: Account | boolean
   /** Left measuring, it sends its data from the start. */
   state?: State
-  /** Somebody turns it in all directions while it measures, as for a compass calibration. */
-  isTurned?: boolean
+  /** How it is turned for a compass calibration; level and without end when left out. */
+  magnetometer?: Partial<Magnetometer>
   /** How many times faster than a real instrument it measures. */
   speed?: number
   /** Bits per second that the instrument starts with; at another rate it is deaf and speaks gibberish. */
   rate?: number
+  /** Switched to the other serial interface, it hears nothing until the port is opened anew, as for another converter. */
+  isDeafAfterSwitch?: boolean
   /** Changed settings, as `PLAN SO=1`, one group a line; what the model doesn't have is passed over. */
   settings?: string
 }
@@ -50,11 +56,15 @@ export interface NetworkPorts {
   secondary: number
   /** The file server. */
   ftp: number
+  /** The update server, which only a Pellix2 has. */
+  update: number
 }
 
 export interface Order extends Conduct {
   /** Only for commands with this keyword. */
   at?: string
+  /** What the instrument says when it is asked why it refused. */
+  reason?: string
 }
 
 export interface Simulator {
@@ -69,8 +79,15 @@ export interface Simulator {
   readonly recordsSent: number
   /** Makes the instrument difficult from now on, or for the next `times` commands; without an order it is good again. */
   order(order?: Order, times?: number): void
+  /** The same for its file server. */
+  orderFileServer(conduct?: FtpConduct): void
+  /** Every command that its file server has received. */
+  readonly ftpCommands: readonly string[]
+  readonly upgrades: UpgradeOrders
   /** Pulls the cable: ports vanish and connections break. */
   pull(): Promise<void>
+  /** The same on a network, but nobody is told: its connections only fall silent. See `dropPackets` for what it takes. */
+  vanish(): Promise<void>
   /** Puts the cable back, under the same names or at another address. */
   plug(address?: string): Promise<void>
   stop(): Promise<void>
@@ -92,9 +109,10 @@ export interface Simulator {
 export async function startSimulator(options: SimulatorOptions): Promise<Simulator> {
   const { family, link } = options
   const instrument = createInstrument(options)
+  Object.assign(instrument.magnetometer ?? {}, options.magnetometer)
   const received: string[] = []
   const orders: { order: Order; times: number }[] = []
-  const ports: NetworkPorts = { command: 0, data: 0, secondary: 0, ftp: 0, ...options.ports }
+  const ports: NetworkPorts = { command: 0, data: 0, secondary: 0, ftp: 0, update: 0, ...options.ports }
   let { address = '127.0.0.1' } = options
   const folder = link === 'serial' && !options.path ? mkdtempSync(join(tmpdir(), 'simulator-')) : undefined
   const path = options.path ?? join(folder ?? '', 'port')
@@ -102,9 +120,18 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   let datagrams: DatagramSender | undefined
   let measurement: RecordStream | undefined
   let recordsSent = 0
+  const ftpCommands: string[] = []
+  let ftpConduct: FtpConduct = {}
   let lines: Pick<Line, 'close'>[] = []
+  const upgrades = createNetworkUpgrades(instrument, {
+    pull: () => simulator.pull(),
+    vanish: () => simulator.vanish(),
+    plug: at => simulator.plug(at),
+  })
+  let passPackets: (() => void) | undefined
 
   const simulator: Simulator = {
+    upgrades: upgrades.orders,
     path,
     ports,
     received,
@@ -116,14 +143,21 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       if (order) orders.unshift({ order, times })
       else orders.length = 0
     },
+    orderFileServer: (conduct = {}) => void (ftpConduct = conduct),
+    ftpCommands,
     async pull() {
       // A measurement goes on without its cable.
       datagrams = undefined
       await Promise.all(lines.map(line => line.close()))
       lines = []
     },
+    async vanish() {
+      passPackets ??= dropPackets(address, Object.values(ports).filter(Boolean))
+      await simulator.pull()
+    },
     async plug(newAddress = address) {
       if (lines.length > 0) return
+      reappear()
       address = newAddress
       try {
         await (link === 'serial' ? plugSerial() : plugNetwork())
@@ -133,10 +167,12 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       }
     },
     async stop() {
+      upgrades.stop()
       measurement?.stop()
       instrument.stateChanged = undefined
       instrument.enter('command')
       await simulator.pull()
+      reappear()
       if (folder) rmSync(folder, { recursive: true, force: true })
     },
   }
@@ -144,6 +180,11 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   if (options.state) instrument.enter(options.state)
   await simulator.plug()
   return simulator
+
+  function reappear() {
+    passPackets?.()
+    passPackets = undefined
+  }
 
   function measure(state: State) {
     measurement?.stop()
@@ -188,18 +229,25 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       lines.push(await answerDiscovery({ address, instrumentType: family, name, serialNumber }))
     }
     lines.push(await listenOn('command', socket => void welcome(socket)))
-    const files = await startFtpServer(instrument.recorder, ports.ftp, address)
+    const files = await startFtpServer({
+      files: serveRecorder(instrument.recorder),
+      commands: ftpCommands,
+      password: family === 'pellix2' ? undefined : codes.ftpPassword,
+      conduct: () => ftpConduct,
+      port: ports.ftp,
+      address,
+    })
     ports.ftp = files.port
     lines.push(files)
-    if (family === 'pellix2') return
-    lines.push(await listenOn('data', sendDataTo), await listenOn('secondary', ignore))
+    if (family === 'pellix2') {
+      const updates = await upgrades.startServer(ports.update, address)
+      ports.update = updates.port
+      lines.push(updates)
+      return
+    }
+    lines.push(await listenOn('data', sendDataTo), await listenOn('secondary', upgrades.attachBoard))
     datagrams = await openDatagramSender(ports.data, address)
     lines.push(datagrams)
-  }
-
-  /** The network board, which speaks a language of its own, says nothing here. */
-  function ignore(socket: Duplex) {
-    socket.resume()
   }
 
   async function listenOn(name: keyof NetworkPorts, onConnect: Parameters<typeof listen>[0]) {
@@ -219,11 +267,18 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   }
 
   function attach(stream: Duplex) {
+    const readInterface = () => instrument.settings.get('INST')?.get('RS')?.value
+    let serialInterface = readInterface()
     createPeer(stream, {
       ...instrument.form,
       received,
       answer: (command, _, isNmea) => instrument.answer(command, isNmea),
-      replied: () => instrument.replied(),
+      replied() {
+        instrument.replied()
+        const isSwitched = serialInterface !== readInterface()
+        serialInterface = readInterface()
+        if (isSwitched && options.isDeafAfterSwitch && stream instanceof SerialEnd) stream.isDeafUntilClosed = true
+      },
       conduct: findConduct,
     })
   }
@@ -232,15 +287,27 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     const keyword = command.split(',')[0]
     const found = orders.find(({ order, times }) => times > 0 && (order.at === undefined || order.at === keyword))
     if (found) found.times--
+    if (found?.order.reason) instrument.keepError?.(found.order.reason)
     return found?.order
   }
 }
 
-function createInstrument({ family, model, rate, state, settings, isTurned }: SimulatorOptions): Instrument {
+function serveRecorder(recorder: Recorder): ServedFiles {
+  return {
+    keys: () => recorder.names,
+    get: name => (recorder.names.includes(name) ? recorder.read(name) : undefined),
+    set(name, bytes) {
+      recorder.erase(name)
+      recorder.append(name, bytes)
+    },
+  }
+}
+
+function createInstrument({ family, model, rate, state, settings }: SimulatorOptions): Instrument {
   if (family === 'ondrel' || family === 'welm' || family === 'pellix') return createTesselInstrument(family, rate)
   const usual = findModel(family, model)
   const changes = [rate && `INST BR=${rate}`, state === 'measuring' && 'PLAN SO=1', settings].filter(
     text => typeof text === 'string',
   )
-  return createOrvexInstrument({ ...usual, changes: [...usual.changes, ...changes] }, isTurned)
+  return createOrvexInstrument({ ...usual, changes: [...usual.changes, ...changes] })
 }

@@ -1,11 +1,15 @@
 import { codes } from '../codes'
+import { createFirmware } from '../firmware/firmware'
 import type { Model } from '../models/model'
 import { ack, crlf, ok, toNmea } from '../peer/replies'
-import { planCompass } from '../records/compass'
+import { planCompass, planCompassRecords } from '../records/compass'
 import { makeRecords, planRecords, type Source } from '../records/plan'
 import { writeText } from '../records/writers'
 import { createClock, formatTime, readTime } from './clock'
+import { listDataset } from './dataset'
 import { states, type Instrument, type State } from './instrument'
+import { createMagnetometer } from './magnetometer'
+import { checkPlan } from './plan-checks'
 import { createRecorder } from './recorder'
 import { Refusal } from './refusal'
 import { changeGroups, findGroup, readGroups, splitOnce, storeSettings, type Group } from './settings'
@@ -15,22 +19,29 @@ const anyText = "(['a';'z'];['A';'Z'];['0';'9'];' ';'.';'_';'-';'/')"
 
 const telemetryFile = 'telemetry.bin'
 
-const extensions: Record<string, string> = { ondrel2: 'odl', pellix2: 'plx2' }
-
 /** Commands that an instrument takes while it asks whether the measurement shall be ended. */
 const takenInConfirmation = /^(MC|RM|CO|INQ|ID|READID|GETSTATE|READSTATE|GETERROR|READERROR|BBPWAKEUP)$/
-const takenInBootloader = /^(INQ|ID|READID|EE|WF|BBPWAKEUP)$/
+const takenInBootloader = /^(INQ|ID|READID|EE|WF|VALIDATE|BBPWAKEUP)$/
 
 /** Second-generation instrument: plain text commands and sentences, settings in groups. */
-export function createOrvexInstrument(model: Model, isTurned = false): Instrument {
+export function createOrvexInstrument(model: Model): Instrument {
   const clock = createClock()
-  const recorder = createRecorder(clock.now, () => [
-    [`A${model.serialNumber}_001.${extensions[model.family] ?? 'orvex'}`, recordPast()],
-  ])
+  const recorder = createRecorder(clock.now, () =>
+    listDataset({
+      ...model,
+      configuration: describe(),
+      recording: recordPast(settings),
+      recordAverages: () => recordPast(withoutBursts()),
+      systemLog: logs.get('SYS') ?? [],
+    }),
+  )
   const logs = new Map([[model.family === 'pellix2' ? 'NVM' : 'SYS', [`${clock.text()} : Power on`]]])
   const factory = () => changeGroups(readGroups(...model.settings), ...model.changes)
   const settings = factory()
   const saved = factory()
+  const firmware = createFirmware(model, [settings, saved])
+  const { bootloader } = firmware
+  const magnetometer = createMagnetometer(model.family)
   const acknowledged = new Set(model.acknowledged.split(/\s+/))
   let lastError = new Refusal('No error', '', 0)
   let current: State = 'command'
@@ -39,6 +50,10 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
   let compass: Source[] | undefined
   let idleSinceMs = Date.now()
   let isAsleep = false
+  let isCouplerClosed = true
+  /** New firmware has been validated and not been asked for its state yet. */
+  let isFirstRun = false
+  let breaksOfWakeUp = 0
   let afterReply: (() => void) | undefined
   let giveUp: NodeJS.Timeout | undefined
 
@@ -46,6 +61,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     if (state === 'measuring' && instrument.state !== 'confirmation') start = startTime ?? clock.now()
     startTime = undefined
     current = state
+    if (state === 'bootloader') firmware.isValid = false
     clearTimeout(giveUp)
     if (state === 'confirmation') {
       // Nobody confirmed that the measurement shall end.
@@ -54,6 +70,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     instrument.stateChanged?.(state)
   }
   const read = (group: string, name: string) => settings.get(group)?.get(name)?.value ?? ''
+  const readHardIron = () => ['HX', 'HY', 'HZ'].map(name => Number(read('USER', name)))
   let rate = Number(read('INST', 'BR'))
 
   const instrument: Instrument = {
@@ -66,7 +83,9 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
       return start
     },
     enter,
-    form: { interrupt: codes.breakString, unterminated: { '@@@@@@': 6, EE: 2, WF: 2 } },
+    form: { interrupt: codes.breakString, unterminated: { '@@@@@@': 6, EE: 2, WF: 2 }, bypass: bootloader.takePackets },
+    firmware,
+    magnetometer,
     settings,
     recorder,
     clock,
@@ -74,6 +93,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     getRate: () => rate,
     answer(command, isNmea) {
       if (command === codes.breakString) return interrupt()
+      if (command === '@@@@@@') breaksOfWakeUp = 2
       if (command === '@@@@@@' || fellAsleep()) return undefined
       try {
         return carryOut(command, isNmea)
@@ -83,6 +103,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         return `ERROR${crlf}`
       }
     },
+    keepError: reason => void (lastError = new Refusal(reason)),
     replied() {
       const action = afterReply
       afterReply = undefined
@@ -95,8 +116,12 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     measure() {
       if (compass) return { sources: compass, isSending: true }
       const file = read('PLAN', 'FN').replaceAll('"', '')
+      // By this name a Pellix2's plan shows that somebody is about to turn it.
+      const isTurned = model.family === 'pellix2' && file === 'CompCal'
       return {
-        sources: planRecords({ ...model, settings, isTurned }),
+        sources: isTurned
+          ? planCompassRecords(magnetometer, readHardIron(), model.serialNumber)
+          : planRecords({ ...model, settings }),
         opening: writeText(model.family, describe()),
         isSending: model.family === 'dvl' || read('PLAN', 'SO') === '1',
         file: file === '' ? undefined : file,
@@ -105,7 +130,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     restart() {
       copy(saved, settings)
       rate = Number(read('INST', 'BR'))
-      enter('command')
+      enter(firmware.isValid ? 'command' : 'bootloader')
       instrument.wake()
     },
   }
@@ -114,17 +139,19 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
   /** The text that recordings begin with: identity, clock, hardware and settings as command replies. */
   function describe() {
     const isPellix = model.family === 'pellix2'
-    const lines = [...settings].map(([name, group]) => {
+    const groups = [...settings].filter(([name]) => name !== 'CLOCKZONE')
+    const lines = groups.map(([name, group]) => {
       const keyword = /^(GET|READ)|LIST$/.test(name) ? name : `GET${name}`
       return `${keyword},${joinFields(readFields(group), [], true)}`
     })
     const identity = `${isPellix ? 'READID' : 'ID'},STR="${model.name}",SN=${model.serialNumber}`
-    return [identity, `${isPellix ? 'READ' : 'GET'}CLOCKSTR,TIME="${clock.text()}"`, ...lines, ''].join(crlf)
+    const time = joinFields([['TIME', `"${clock.text()}"`], ...readFields(settings.get('CLOCKZONE'))], [], true)
+    return [identity, `${isPellix ? 'READ' : 'GET'}CLOCKSTR,${time}`, ...lines, ''].join(crlf)
   }
 
   /** A day's data, or a shorter time's where they come quickly. */
-  function recordPast() {
-    const sources = planRecords({ ...model, settings })
+  function recordPast(plan: ReadonlyMap<string, Group>) {
+    const sources = planRecords({ ...model, settings: plan })
     const spanMs = Math.min(86_400_000, 2000 * Math.min(...sources.map(({ intervalMs }) => intervalMs)))
     const start = clock.now().getTime() - spanMs
     const counters = sources.map(() => 0)
@@ -132,9 +159,19 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
     return Buffer.concat([writeText(model.family, describe()), ...records])
   }
 
+  function withoutBursts() {
+    const plan = new Map<string, Group>()
+    copy(settings, plan)
+    return changeGroups(plan, 'PLAN BURST=0')
+  }
+
   function interrupt() {
     instrument.wake()
     if (instrument.state === 'measuring') enter('confirmation')
+    if (firmware.isValid === (instrument.state === 'bootloader')) enter(firmware.isValid ? 'command' : 'bootloader')
+    // The breaks behind a wake-up get text even from the bootloader, or it would pass for a first-generation instrument.
+    const isBare = breaksOfWakeUp-- <= 0
+    if (isBare && (isFirstRun || !firmware.isValid)) return ack()
     return model.family === 'pellix2' ? ok('Pellix') : ok()
   }
 
@@ -164,6 +201,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
 
     switch (keyword) {
       case 'INQ':
+        isFirstRun = false
         return ok(String(states[instrument.state]))
       case 'ID':
       case 'READID':
@@ -190,6 +228,14 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
           ['STR', `"${lastError.message}"`],
           ['LIM', `"${lastError.limits.replaceAll('"', "'")}"`],
         ])
+      case 'READIMCCT':
+        if (model.family !== 'ondrel2') break
+        // Somebody opens the modem's coupler for one reading and closes it for the next.
+        isCouplerClosed = !isCouplerClosed
+        return answerFields([
+          ['STATUS', isCouplerClosed ? '"GOOD"' : '"BAD"'],
+          ['Z', isCouplerClosed ? '180' : '4'],
+        ])
       case 'GETERRORNUM':
         return ok(String(lastError.number))
       case 'GETERRORSTR':
@@ -203,7 +249,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         return ok()
       case 'COMPASSCONT':
         if (model.family === 'pellix2') break
-        compass = planCompass(isNmea)
+        compass = planCompass(magnetometer, readHardIron(), isNmea)
         afterReply = () => enter('measuring')
         return ok()
       case 'START':
@@ -214,6 +260,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         afterReply = () => enter('measuring')
         return ok()
       case 'DEPLOY': {
+        checkPlan(settings)
         const time = given.has('TIME') ? readTime(text('TIME')) : clock.now()
         const secondsToStart = Math.round((time.getTime() - clock.now().getTime()) / 1000)
         if (!(secondsToStart > -60)) throw new Refusal('Deployment time has passed')
@@ -229,7 +276,15 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         afterReply = () => enter('bootloader')
         return ack()
       case 'WF':
+        if (instrument.state === 'bootloader') bootloader.beginWriting()
         return ack()
+      case 'VALIDATE': {
+        const image = bootloader.readImage()
+        if (!image) throw new Refusal('No valid image')
+        firmware.install(image)
+        isFirstRun = true
+        return ok()
+      }
 
       case 'GETCLOCK':
       case 'READCLOCK':
@@ -255,6 +310,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
       }
 
       case 'SAVE':
+        if (given.has('CONFIG') || given.has('ALL')) checkPlan(settings)
         copy(settings, saved, groupsOf(given))
         return ok()
       case 'SETDEFAULT':
@@ -318,6 +374,7 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
         return ok(String(recorder.names.includes(telemetryFile) ? recorder.read(telemetryFile).length : 0))
       case 'INVALIDATE FIRMWARE':
         requireCode()
+        if (bootloader.canInvalidate) firmware.isValid = false
         return ok()
 
       case 'ADDLOG': {
@@ -363,6 +420,8 @@ export function createOrvexInstrument(model: Model, isTurned = false): Instrumen
       return keyword.startsWith('LIST') || keyword.endsWith('LIST')
         ? listFields(group)
         : answerFields(readFields(group))
+    // The one text that is also taken without its quotes.
+    if (name === 'INST' && /^\d+$/.test(given.get('RS') ?? '')) given.set('RS', `"${given.get('RS')}"`)
     storeSettings(group, given)
     if (name === 'INST' && given.has('BR')) afterReply = () => void (rate = Number(read('INST', 'BR')))
     return ok()

@@ -3,6 +3,8 @@ import { Refusal } from './refusal'
 export interface Recorder {
   readonly names: string[]
   capacity: number
+  /** The most bytes that it answers a download with, however many were asked for. */
+  longestReply: number
   used(): number
   read(name: string): Buffer
   append(name: string, bytes: Uint8Array): void
@@ -48,6 +50,7 @@ export function createRecorder(getTime: () => Date, recorded: () => [string, Buf
   }
   const recorder: Recorder = {
     capacity: 16e9,
+    longestReply: Infinity,
     get names() {
       return [...files().keys()]
     },
@@ -67,7 +70,7 @@ export function createRecorder(getTime: () => Date, recorded: () => [string, Buf
         return `-rw-rw-rw- 1 user ${size} ${day} ${time} ${modified.getUTCFullYear()} ${name}`
       }),
     download(name, { start, length, check }) {
-      const part = recorder.read(name).subarray(start, start + length)
+      const part = recorder.read(name).subarray(start, start + Math.min(length, recorder.longestReply))
       const sum = check === 'none' ? '' : `${check === 'crc' ? crc16(part) : sumWords(part)}\r\n`
       return `${part.length}\r\n${part.toString('latin1')}${sum}OK\r\n`
     },

@@ -71,6 +71,8 @@ export function findGroup(
   return undefined
 }
 
+const counts = /^(NC|NB|NS|NPINGS?|NBINS)$/
+
 /** Stores all of the values or, when one doesn't fit, none. */
 export function storeSettings(group: Group, given: Map<string, string | undefined>) {
   for (const [name, value] of given) {
@@ -80,6 +82,7 @@ export function storeSettings(group: Group, given: Map<string, string | undefine
     if (value.startsWith('"') !== setting.value.startsWith('"')) throw new Refusal(`Wrong kind of value for ${name}`)
     if (setting.limits && !isWithin(value, setting.limits))
       throw new Refusal(`Invalid setting: ${name}`, setting.limits)
+    if (counts.test(name) && !Number.isInteger(Number(value))) throw new Refusal(`Not a whole number: ${name}`)
   }
   for (const [name, value] of given) group.get(name)!.value = value ?? ''
 }

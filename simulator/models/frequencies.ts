@@ -10,15 +10,21 @@ const ranges: Record<number, { range: number; cell: number; smallest: number; la
   2000: { range: 12, cell: 0.5, smallest: 0.1, largest: 2, blanking: 0.1 },
 }
 
+/** Mean power in mW with the factory's settings. It stays the same whatever is set. */
+const power: Record<number, number> = { 55: 980, 100: 310, 250: 86, 400: 21, 500: 24, 600: 14.5, 1000: 7.6, 2000: 4.7 }
+
 export function byFrequency(kiloHertz: number): string {
   const { range, cell, smallest, largest, blanking } = ranges[kiloHertz]
-  const cells = `CS=${cell}([${smallest};${largest}]) BD=${blanking}([0.1;${range / 2}]) ALTIEND=${range}([1;${range}])`
+  const cells = `CS=${cell}([${smallest};${largest}]) BD=${blanking}([0.1;${range / 2}])`
+  // The altimeter hears the surface from further off than the beams hear the water.
+  const altimeter = `ALTISTART=0.5([0.1;${range}]) ALTIEND=${range}([1;${2 * range}])`
   return `
 PLAN FREQ=${kiloHertz}(${kiloHertz})
 MISC AVGPR=([${smallest};${range}]) BURSTPR=([${smallest};${range}]) BURSTHRPR=([0.2;${Math.min(range, 8)}])
 BEAMCFG FREQ=${kiloHertz} BW=${kiloHertz / 4}
 BOARDSENS HF=${kiloHertz}
-AVG ${cells}
-BURST ${cells}
+GETPWR PLAN=${power[kiloHertz]} AVG=${power[kiloHertz]} TOTAL=${power[kiloHertz]}
+AVG ${cells} ${altimeter}
+BURST ${cells} ${altimeter}
 `
 }

@@ -7,6 +7,7 @@ const picked =
 
 const ownSettings = `
 PLAN FN="Data.orvex"
+GETXFAVG ROWS=2 COLS=2 M11=0.5517 M12=0.5517 M13=0 M21=1.1831 M22=-1.1831 M23=0 M31=0 M32=0 M33=0
 `
 
 export const horizontalProfiler2D: ModelFamily = {

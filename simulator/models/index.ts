@@ -13,7 +13,12 @@ const families = { ondrel2, welm2, horizontalProfiler2D, pellix2, veyra, dvl, dr
 >
 
 export const models: Model[] = Object.entries(families).flatMap(([family, { models, ...common }]) =>
-  models.map(model => ({ ...common, ...model, family: family as keyof typeof families })),
+  models.map(({ ownGroups = '', ...model }) => ({
+    ...common,
+    ...model,
+    settings: [...common.settings, ownGroups],
+    family: family as keyof typeof families,
+  })),
 )
 
 /** The first model of a family, or the one whose name holds `name`. */

@@ -19,5 +19,11 @@ export interface Model {
 
 export interface ModelFamily extends Omit<Model, 'family' | 'name' | 'serialNumber' | 'changes'> {
   /** The first is the usual one. */
-  models: { name: string; serialNumber: number; changes: string[] }[]
+  models: {
+    name: string
+    serialNumber: number
+    changes: string[]
+    /** Groups that the rest of the family doesn't have. */
+    ownGroups?: string
+  }[]
 }

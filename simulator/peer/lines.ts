@@ -70,6 +70,8 @@ export class SerialEnd extends Duplex {
   hostRate = 0
   /** The instrument's own rate; undefined for an instrument that follows the other side. */
   getRate: () => number | undefined = () => undefined
+  /** Until the other side closes the port, nothing that it sends arrives. */
+  isDeafUntilClosed = false
   readonly ready: Promise<void>
   readonly gone: Promise<void>
 
@@ -127,7 +129,8 @@ export class SerialEnd extends Duplex {
       const end = 8 + this.#frames.readUInt32LE(4)
       if (this.#frames.length < end) return
       this.hostRate = this.#frames.readUInt32LE(0)
-      if (end > 8 && this.#isInTune()) this.push(this.#frames.subarray(8, end))
+      if (this.hostRate === 0) this.isDeafUntilClosed = false
+      if (end > 8 && this.#isInTune() && !this.isDeafUntilClosed) this.push(this.#frames.subarray(8, end))
       this.#frames = this.#frames.subarray(end)
     }
   }

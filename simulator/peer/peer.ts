@@ -26,6 +26,8 @@ export interface PeerScript {
   unterminated?: Record<string, number>
   /** A command that counts wherever it stands in the input; what is waiting before it is forgotten. */
   interrupt?: string
+  /** Sees all input first, and gives back what is to be split into commands. */
+  bypass?(bytes: Buffer, peer: Peer): Buffer
   /** How to answer a command that `behave` says nothing about. */
   conduct?(command: string): Conduct | undefined
   /** Called when the reply to a command is out. */
@@ -49,6 +51,8 @@ export interface Conduct {
   cutEvery?: number
   /** Sends the reply in two pieces, the first of so many bytes. */
   cutAt?: number
+  /** Flips a bit in this byte of the reply. */
+  damageAt?: number
   /** Breaks the line after so many bytes of the reply. */
   dieAfter?: number
 }
@@ -86,7 +90,8 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
   }
 
   stream.on('data', (chunk: Uint8Array) => {
-    waiting += Buffer.from(chunk).toString('latin1')
+    const bytes = Buffer.from(chunk)
+    waiting += (script.bypass?.(bytes, peer) ?? bytes).toString('latin1')
     for (let command = takeCommand(); command !== undefined; command = takeCommand()) {
       const line = command
       if (line === '') continue
@@ -135,7 +140,7 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
     if (plain === undefined) return
     if (manner.delayMs) await sleep(manner.delayMs)
     const reply = sentence === undefined ? plain : toNmeaReply(plain, sentence)
-    await sendInPieces((manner.noise ?? '') + reply, manner)
+    await sendInPieces((manner.noise ?? '') + damage(reply, manner.damageAt), manner)
     script.replied?.(sentence ?? command)
   }
 
@@ -152,4 +157,9 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
     await sleep(betweenPiecesMs)
     peer.die()
   }
+}
+
+function damage(reply: string, at = Infinity): string {
+  if (at >= reply.length) return reply
+  return reply.slice(0, at) + String.fromCharCode(reply.charCodeAt(at) ^ 0x10) + reply.slice(at + 1)
 }

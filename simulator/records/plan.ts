@@ -2,8 +2,9 @@ import type { Group } from '../instrument/settings'
 import { writeBottomTrack } from './bottom-track'
 import { writePointVelocity } from './point-velocity'
 import { lookAtSea } from './sea'
+import { writeSpectrum } from './spectrum'
 import { writeWaves } from './waves'
-import { writeAverageProfile, writeEcho, writeSpectrum, writeVelocity, type Measurement } from './writers'
+import { writeAverageProfile, writeEcho, writeVelocity, type Measurement } from './writers'
 
 /** One kind of record that comes again and again. */
 export interface Source {
@@ -15,12 +16,10 @@ export interface Measurer {
   family: string
   serialNumber: number
   settings: ReadonlyMap<string, Group>
-  /** Somebody turns it in all directions meanwhile. */
-  isTurned?: boolean
 }
 
 /** The records that an instrument with these settings makes while it measures. */
-export function planRecords({ family, serialNumber, settings, isTurned }: Measurer): Source[] {
+export function planRecords({ family, serialNumber, settings }: Measurer): Source[] {
   const text = (group: string, name: string) => settings.get(group)?.get(name)?.value.replaceAll('"', '') ?? ''
   const number = (group: string, name: string) => Number(text(group, name))
   const isOn = (group: string, name: string) => text(group, name) === '1'
@@ -29,15 +28,20 @@ export function planRecords({ family, serialNumber, settings, isTurned }: Measur
     if (!(seconds > 0 && seconds < Infinity)) return
     sources.push({
       intervalMs: 1000 * seconds,
-      write: (time, counter) => write({ family, serialNumber, counter, sea: lookAtSea(time, isTurned), ...layout }),
+      write: (time, counter) => write({ family, serialNumber, counter, sea: lookAtSea(time), ...layout }),
     })
   }
   const cellsOf = (group: string): Layout => ({
-    beams: number(group, 'NB') || 3,
+    beams: Math.min(number(group, 'NB') || 3, family === 'horizontalProfiler2D' ? 2 : Infinity),
     cells: number(group, 'NC') || 1,
     cellSize: number(group, 'CS') || 1,
     blanking: number(group, 'BD'),
   })
+  const addSpectra = (seconds: number, layout: Layout, kiloHertz: number) => {
+    const band = { kiloHertz, width: text('SPECTRUM', 'BW'), bins: number('SPECTRUM', 'NFFT') }
+    const beams = number('SPECTRUM', 'NB') || layout.beams
+    add(seconds, { ...layout, beams }, measurement => writeSpectrum(measurement, band))
+  }
 
   if (family === 'dvl') {
     const interval = 1 / (number('DVL', 'SR') || 8)
@@ -50,32 +54,38 @@ export function planRecords({ family, serialNumber, settings, isTurned }: Measur
       velocity: isOn('BURST', 'VEL'),
       ahrs: isOn('BURST', 'AHRS'),
       echo: isOn('BURST', 'ECHO'),
+      externalSensor: isOn('BURST', 'EXTSENS') ? text('EXTSENSORA', 'TYPE') : undefined,
       coordinates: text('VEL', 'CY'),
     }
     const bins = {
       beams: 1,
       cells: number('ECHO', 'NBINS'),
-      cellSize: number('ECHO', 'BINSIZE'),
+      // Set in mm.
+      cellSize: number('ECHO', 'BINSIZE') / 1000,
       blanking: number('ECHO', 'BD'),
     }
     if (blocks.velocity || blocks.ahrs || blocks.echo) {
       const rate = blocks.velocity ? number('VEL', 'SR') : blocks.ahrs ? number('AHRS', 'SR') : number('ECHO', 'SR')
       add(1 / (rate || 1), bins, measurement => writePointVelocity(measurement, blocks))
     }
-    if (isOn('BURST', 'SPECTRUM')) {
-      add(1 / number('SPECTRUM', 'SR'), point, measurement => writeSpectrum(measurement, number('SPECTRUM', 'NFFT')))
+    if (isOn('BURST', 'PROBE')) {
+      const samples = { beams: 3, cells: number('PROBE', 'NC'), cellSize: 0.0025, blanking: number('PROBE', 'BD') }
+      const probe = { velocity: false, ahrs: false, echo: false, probe: true, coordinates: 'BEAM' }
+      add(1 / number('PROBE', 'SR'), samples, measurement => writePointVelocity(measurement, probe))
     }
+    if (isOn('BURST', 'SPECTRUM')) addSpectra(1 / number('SPECTRUM', 'SR'), point, number('PRODINSTRUMENT', 'FREQ'))
     return sources
   }
 
   if (isOn('PLAN', 'AVG')) {
     const interval = number('PLAN', 'MIAVG')
     add(interval, cellsOf('AVG'), measurement =>
-      family === 'veyra' ? writeVelocity(0x16, measurement, text('AVG', 'CY')) : writeAverageProfile(measurement),
+      number('AVG', 'DF') === 3
+        ? writeVelocity(0x16, measurement, text('AVG', 'CY'))
+        : writeAverageProfile(measurement, text('AVG', 'CY')),
     )
-    if (isOn('SPECTRUM', 'EN')) {
-      add(interval, cellsOf('AVG'), measurement => writeSpectrum(measurement, number('SPECTRUM', 'NFFT')))
-    }
+    // One for each ping, however long the average.
+    if (isOn('SPECTRUM', 'EN')) addSpectra(1, cellsOf('AVG'), number('PLAN', 'FREQ'))
   }
   if (isOn('PLAN', 'BURST')) {
     const interval = 1 / number('BURST', 'SR')

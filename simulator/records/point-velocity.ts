@@ -1,22 +1,47 @@
 import { frame, writeFloats } from './frame'
-import { flutter } from './sea'
+import { flutter, type Sea } from './sea'
 import { accelerometer, magnetometer, type Measurement } from './writers'
 
 export interface PointBlocks {
   velocity: boolean
   ahrs: boolean
   echo: boolean
+  probe?: boolean
+  /** Its type as the settings name it. */
+  externalSensor?: string
   coordinates: string
+  /** In gauss, in place of what the magnetometer reads at rest. */
+  field?: number[]
+}
+
+interface ExternalSensor {
+  /** Of the word that tells which blocks are included. */
+  bit: number
+  validity: number
+  read(sea: Sea, noise: number): number[]
+}
+
+/** Oxygen in µmol/l and per cent with the water's temperature; turbidity in FTU and NTU. */
+const externalSensors: Partial<Record<string, ExternalSensor>> = {
+  AQUAPHOX: { bit: 7, validity: 0b111, read: (sea, noise) => [285 + noise, 20.4 + 0.1 * noise, sea.temperature] },
+  RINKO_EC: { bit: 10, validity: 0b101, read: (sea, noise) => [285 + noise, sea.temperature] },
+  SEAPOINT_STM_S: { bit: 11, validity: 0b11, read: (_, noise) => [12 + noise, 31 + 2 * noise] },
 }
 
 /** The Pellix2's only measurement record, data format 8: a fixed head, then the blocks that the burst settings ask for. */
 export function writePointVelocity(
   measurement: Measurement,
-  { velocity, ahrs, echo, coordinates }: PointBlocks,
+  { velocity, ahrs, echo, probe, externalSensor, coordinates, field }: PointBlocks,
 ): Buffer {
   const { family, counter, sea } = measurement
   const head = Buffer.alloc(60)
-  const included = (velocity ? 0b11 : 0) | (ahrs ? 0b1111100 : 0) | (echo ? 1 << 9 : 0)
+  const external = externalSensors[externalSensor ?? '']
+  const included =
+    (velocity ? 0b11 : 0) |
+    (ahrs ? 0b1111100 : 0) |
+    (probe ? 1 << 8 : 0) |
+    (echo ? 1 << 9 : 0) |
+    (external ? 1 << external.bit : 0)
   head.writeUInt16LE(1, 0)
   head.writeUInt16LE(60, 2)
   head.writeUInt32LE(included, 4)
@@ -32,6 +57,10 @@ export function writePointVelocity(
     writeFloats(block, 0, values)
     blocks.push(block)
   }
+  const addExternal = ({ validity, read }: ExternalSensor) => {
+    blocks.push(Buffer.from([0, 0, validity, 0]))
+    addFloats(...read(sea, flutter(counter)))
+  }
   if (velocity) {
     addFloats(1, ...sea.current(0.1).map((value, axis) => value + 0.002 * flutter(counter * 3 + axis)))
     const quality = Buffer.alloc(12)
@@ -46,19 +75,43 @@ export function writePointVelocity(
   if (ahrs) {
     const { matrix, quaternion } = turn(sea.heading, sea.pitch, sea.roll)
     addFloats(sea.heading, sea.pitch, sea.roll, ...matrix, ...quaternion)
-    addFloats(...magnetometer(sea), ...accelerometer(sea), 0.2, -0.1, 0.05, 0.01, sea.temperature + 3)
+    const gauss = field ?? magnetometer(sea).map(value => value / 1000)
+    addFloats(...gauss, ...accelerometer(sea), 0.2, -0.1, 0.05, 0.01, sea.temperature + 3)
   }
+  // The blocks stand in the order of their bits.
+  if (external && external.bit < 9) addExternal(external)
+  if (probe) blocks.push(writeProbeCheck(measurement))
   if (echo) {
     const { cells, cellSize, blanking } = measurement
-    addFloats(blanking, cellSize, 2e6)
+    addFloats(blanking, cellSize, 6e6)
     const amplitudes = Buffer.alloc(2 + 2 * cells)
     amplitudes.writeUInt16LE(cells)
     for (let cell = 0; cell < cells; cell++) {
-      amplitudes.writeInt16LE(Math.round(100 * (70 - cell * 0.5 + flutter(counter * cells + cell))), 2 + 2 * cell)
+      // The sea bed, whose sand ripples wander by.
+      const bed = cells * (0.7 + 0.05 * Math.sin(sea.time.getTime() / 4000))
+      const level = 60 - (30 * cell) / cells + 40 * Math.exp(-(((cell - bed) / (cells * 0.04)) ** 2))
+      amplitudes.writeInt16LE(Math.round(100 * (level + flutter(counter * cells + cell))), 2 + 2 * cell)
     }
     blocks.push(amplitudes)
   }
+  if (external && external.bit > 9) addExternal(external)
   return frame(0xc8, family, Buffer.concat(blocks))
+}
+
+/** Each receiver hears the transmit pulse die away, the sampling volume where the beams cross, and the wall of the tank. */
+function writeProbeCheck({ counter, cells, cellSize, blanking }: Measurement): Buffer {
+  const block = Buffer.alloc(10 + 6 * cells)
+  writeFloats(block, 0, [blanking, cellSize])
+  block.writeUInt16LE(cells, 8)
+  for (let at = 0; at < 3 * cells; at++) {
+    const beam = Math.floor(at / cells)
+    const range = blanking + (at % cells) * cellSize
+    const echo = (centre: number, width: number) => Math.exp(-(((range - centre) / width) ** 2))
+    const level =
+      24 - beam + 60 * Math.exp(-range / 0.02) + 38 * echo(0.1, 0.022) + 62 * echo(0.21 + 0.001 * beam, 0.007)
+    block.writeInt16LE(Math.round(100 * (level + 2 * flutter(counter * 3 * cells + at))), 10 + 2 * at)
+  }
+  return block
 }
 
 /** Direction cosines row by row, and the quaternion w, x, y, z, of heading, pitch and roll in degrees. */

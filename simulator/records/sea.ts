@@ -16,8 +16,7 @@ export interface Sea {
 
 const tideSeconds = 44_712
 
-/** `isTurned`: somebody on deck turns the instrument in all directions, as for a calibration. */
-export function lookAtSea(time: Date, isTurned = false): Sea {
+export function lookAtSea(time: Date): Sea {
   const seconds = time.getTime() / 1000
   const wave = (period: number, phase = 0) => Math.sin((2 * Math.PI * seconds) / period + phase)
   const temperature = 8.4 + 0.6 * wave(86_400)
@@ -25,9 +24,9 @@ export function lookAtSea(time: Date, isTurned = false): Sea {
     time,
     temperature,
     pressure: 20 + 1.2 * wave(tideSeconds) + 0.15 * wave(8),
-    heading: isTurned ? (seconds * 12) % 360 : 123 + 2 * wave(340),
-    pitch: isTurned ? 70 * wave(97) : 1.2 + 0.4 * wave(7.3),
-    roll: isTurned ? 70 * wave(71) : -0.8 + 0.5 * wave(9.1),
+    heading: 123 + 2 * wave(340),
+    pitch: 1.2 + 0.4 * wave(7.3),
+    roll: -0.8 + 0.5 * wave(9.1),
     soundSpeed: 1449 + 4.6 * temperature,
     batteryVoltage: 12.4 + 0.05 * wave(600),
     current(distance) {

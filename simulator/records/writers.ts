@@ -20,7 +20,7 @@ const coordinateSystems = ['ENU', 'XYZ', 'BEAM']
 export const writeText = (family: string, text: string) => frame(0xa0, family, Buffer.from(text))
 
 /** Averaged current profile, data format 7. */
-export function writeAverageProfile(measurement: Measurement): Buffer {
+export function writeAverageProfile(measurement: Measurement, coordinates = 'ENU'): Buffer {
   const { family, serialNumber, sea, beams, cells, cellSize, blanking } = measurement
   const data = Buffer.alloc(160 + cells * (beams * 4 + 1))
   data.set([1, family === 'welm2' ? 0x40 : 0x30])
@@ -33,7 +33,7 @@ export function writeAverageProfile(measurement: Measurement): Buffer {
   writeClock(data, 24, sea.time)
   writeFloats(data, 32, [sea.soundSpeed, sea.temperature, sea.pressure, sea.pressure + 10.1])
   writeFloats(data, 48, [sea.heading, sea.pitch, sea.roll, 0.1, 0.4, 0.3, 0.3])
-  data.set([beams, 0], 76)
+  data.set([beams, coordinateSystems.indexOf(coordinates)], 76)
   data.writeUInt16LE(cells, 78)
   writeFloats(data, 80, [cellSize, blanking, sea.batteryVoltage, sea.temperature, sea.temperature, sea.temperature + 1])
   writeFloats(data, 104, [...magnetometer(sea), ...accelerometer(sea)])
@@ -57,22 +57,6 @@ export function writeVelocity(id: 0x15 | 0x16, measurement: Measurement, coordin
   return frame(id, family, data)
 }
 
-/** Amplitude spectrum of each beam with a peak at the swell's frequency and one at the instrument's own. */
-export function writeSpectrum(measurement: Measurement, bins: number): Buffer {
-  const { family, beams, counter } = measurement
-  const data = Buffer.concat([writeSensorHead(measurement, 0x800f), Buffer.alloc(64 + beams * bins * 2)])
-  data.writeUInt16LE((beams << 13) | bins, 30)
-  writeFloats(data, 76, [900_000, 200_000 / bins])
-  for (let beam = 0; beam < beams; beam++) {
-    for (let bin = 0; bin < bins; bin++) {
-      const peak = 30 * Math.exp(-(((bin - bins / 2) / (bins / 40)) ** 2))
-      const level = 22 + peak + beam + 1.5 * flutter(counter * 7 + beam * bins + bin)
-      data.writeInt16LE(Math.round(level * 100), 140 + 2 * (beam * bins + bin))
-    }
-  }
-  return frame(0x20, family, data)
-}
-
 /** Echo amplitude over the range, with a scattering layer and the surface. */
 export function writeEcho(measurement: Measurement, kiloHertz: number): Buffer {
   const { family, cells, counter } = measurement
@@ -89,7 +73,7 @@ export function writeEcho(measurement: Measurement, kiloHertz: number): Buffer {
 }
 
 /** The 76 bytes that every record of data format 3 begins with. */
-function writeSensorHead(measurement: Measurement, configuration: number): Buffer {
+export function writeSensorHead(measurement: Measurement, configuration: number): Buffer {
   const { serialNumber, counter, sea, cellSize, blanking } = measurement
   const data = Buffer.alloc(76)
   data.set([3, 76])
@@ -128,10 +112,11 @@ function writeCells(data: Buffer, offset: number, measurement: Measurement, coun
     const current = sea.current(distance)
     for (let beam = 0; beam < beams; beam++) {
       const at = beam * cells + cell
-      const velocity = current[Math.min(beam, 2)] + 0.01 * flutter(counter + at)
+      const noise = flutter(counter + at)
+      const velocity = current[Math.min(beam, 2)] + 0.01 * noise
       data.writeInt16LE(Math.round(velocity * countsPerMetre), offset + 2 * at)
-      data[offset + 2 * size + at] = Math.round(2 * (75 - 12 * Math.log10(1 + distance)))
-      data[offset + 3 * size + at] = 92 - Math.round((10 * cell) / cells)
+      data[offset + 2 * size + at] = Math.round(2 * (75 - 2 * beam - 12 * Math.log10(1 + distance)) + 2 * noise)
+      data[offset + 3 * size + at] = 92 - beam - Math.round((10 * cell) / cells + noise)
     }
   }
   return offset + 4 * size

@@ -18,6 +18,8 @@ const packetIntervalMs = 36
 const answerLimitMs = 10_000
 const silenceMs = 500
 const silencesAfterRejection = 3
+/** A bootloader that never falls silent must not keep the upload, and the lock, for ever. */
+const discardLimitMs = 10_000
 const pauseBeforeRetryMs = 2000
 const progressIntervalMs = 100
 
@@ -43,16 +45,17 @@ export async function uploadHexImage(
         const chunk = data.subarray(start, start + chunkLength)
         const packet = buildUbPacket(address + start, chunk)
         for (let attempt = 1; ; attempt++) {
-          const isComplete = await writePacket(packet, write, abort, written => {
+          // Only between packets: the bootloader would take whatever follows half a packet for more of it.
+          if (abort.value) return
+          await writePacket(packet, write, written => {
             progress.value = (sent + written) / imageSize
           })
-          if (!isComplete) return
           const answer = await readAckPair(reader, carry)
           if (answer.every(byte => byte === acknowledge)) break
           console.warn(`Packet rejected with 0x${toHexList(answer)}, attempt ${attempt}`)
           if (attempt === triesPerPacket) throw new Error(`Did not get ACK, got 0x${toHexList(answer)}`)
           carry.length = 0
-          await discardUntilSilent(reader)
+          await discardUntilSilent(reader, abort)
           await sleep(pauseBeforeRetryMs)
         }
         sent += chunk.length
@@ -95,18 +98,15 @@ function buildUbPacket(address: number, data: Uint8Array): Uint8Array {
   return packet
 }
 
-/** False when it was aborted on the way. */
 async function writePacket(
   packet: Uint8Array,
   write: BootloaderLink['write'],
-  abort: FirmwareUpdate['abort'],
   report: (written: number) => void,
-): Promise<boolean> {
+): Promise<void> {
   let written = 0
   let reportedAt = -Infinity
   await sleep(pieceIntervalMs)
   while (written < packet.length) {
-    if (abort.value) return false
     const end = written === 0 ? headerLength : Math.min(written + pieceLength, packet.length)
     await write(packet.subarray(written, end))
     written = end
@@ -116,11 +116,11 @@ async function writePacket(
     }
     await sleep(pieceIntervalMs)
   }
-  return true
 }
 
-async function discardUntilSilent(reader: TimedReader): Promise<void> {
-  for (let silences = 0; silences < silencesAfterRejection;) {
+async function discardUntilSilent(reader: TimedReader, abort: FirmwareUpdate['abort']): Promise<void> {
+  const end = Date.now() + discardLimitMs
+  for (let silences = 0; silences < silencesAfterRejection && Date.now() < end && !abort.value;) {
     try {
       if (!(await reader.read(silenceMs))) return
       silences = 0

@@ -8,7 +8,7 @@ export interface FirmwareUpdate {
   file: FirmwareFile
   /** From 0 to about 1. */
   progress: Ref<number>
-  /** Read before each piece; the update then ends with a failure. */
+  /** Read before each packet; the update then ends with a failure. */
   abort: Readonly<Ref<boolean>>
   /** Steps are only ever set, in the order of their listing. */
   updateFlags: Ref<FirmwareStepFlags>

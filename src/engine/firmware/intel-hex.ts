@@ -29,6 +29,15 @@ export function parseIntelHex(text: string): HexBlock[] {
   return joinPieces(pieces)
 }
 
+/** Whether the bytes are an undamaged Intel HEX text with something to write. */
+export function holdsProgram(bytes: Uint8Array): boolean {
+  try {
+    return parseIntelHex(new TextDecoder().decode(bytes)).length > 0
+  } catch {
+    return false
+  }
+}
+
 function parseRecord(line: string) {
   if (!/^:([0-9A-Fa-f]{2}){5,}$/.test(line)) return undefined
   const bytes = Uint8Array.from({ length: (line.length - 1) / 2 }, (_, i) =>

@@ -41,7 +41,7 @@ const drainLimitMs = 5000
 export interface SecCommandOptions {
   /** False: no reply is awaited. */
   ack?: boolean
-  /** Limit in ms for each read of the reply. */
+  /** Limit in ms for each read of the reply; the whole reply may take twice as long. */
   timeout?: number
   /** Waits first until the board is silent, so that nothing of an earlier exchange is taken for the reply. */
   clearBuf?: boolean
@@ -95,7 +95,10 @@ async function readSecReply(device: Device, timeout: number): Promise<Uint8Array
 
 async function readSecFrame(reader: TimedReader, timeout: number): Promise<Uint8Array> {
   let received: Uint8Array = new Uint8Array(0)
+  const end = Date.now() + 2 * timeout
   while (!isCompleteSecFrame(received)) {
+    // Stray bytes that keep coming would start the limit of the read anew for ever.
+    if (Date.now() > end) throw new Error('Invalid SEC response')
     const chunk = await reader.read(timeout).catch(failure => {
       throw new Error('Invalid SEC response', { cause: failure })
     })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createNetworkBoard, type BoardReply, type BoardRequest } from '../../../simulator/firmware/network-board'
 import { createSecProtocol } from './network-board'
 import { connectInstrument, createMemoryChannel, createUpdate, pass } from './test-instrument'
-import { createNetworkBoard, type BoardReply, type BoardRequest } from './test-network-board'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -59,6 +59,13 @@ describe('records', () => {
     await expect(pass(client.getPtpStatus())).rejects.toThrow(message)
     next = { payload: new Uint8Array(new Float32Array([0, 1.5, 2, 3, 4, 5]).buffer) }
     await expect(pass(client.getPtpStatus())).resolves.toMatchObject({ oneWayDelay: 1.5, drift: 5 })
+  })
+
+  it('are given up when stray bytes keep coming in their place', async () => {
+    const { client, line } = await connectBoard(() => void setInterval(() => line.send(latin('???')), 2000))
+    const start = Date.now()
+    await expect(pass(client.getBoardInfo())).rejects.toThrow('Invalid SEC response')
+    expect(Date.now() - start).toBeLessThan(15_000)
   })
 })
 

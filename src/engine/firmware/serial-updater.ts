@@ -59,7 +59,11 @@ export function createSerialFwUpdater(instrument: UpdatableInstrument) {
       await steps.execute('eeMode')
       await sleep(1000)
 
-      await steps.validate()
+      await steps.validate().catch(failure => {
+        // Half an image does not pass; the abort is the reason.
+        throwIfAborted(abort)
+        throw failure
+      })
       await sleep(2000)
       await steps.wakeBootloader()
       if ((await steps.inquireState()) !== OrvexInstrumentState.Command) {

@@ -14,6 +14,8 @@ export interface TestHost {
   readonly refusedHosts: Set<string>
   /** How the instrument treats a command; may pull the cable first. */
   conduct: (command: string) => Conduct | undefined
+  /** Takes the far end of each connection to the network board, which is silent otherwise. */
+  attachBoard?: (line: Duplex) => void
   /** The cable or the network goes, and is there again for the next connect. */
   pull(): void
   /** Whether something still holds the port or a socket. */
@@ -104,8 +106,12 @@ export function installTestHost(instrument: Instrument): TestHost {
         if (port === 9000 || port === 9001) {
           host.instrument.wake()
           line = attach()
-          line.on('data', chunk => links.has(link) && emit('data', chunk))
+        } else if (port === 9003 && host.attachBoard) {
+          const [near, far] = duplexPair()
+          host.attachBoard(far)
+          line = near
         }
+        line?.on('data', chunk => links.has(link) && emit('data', chunk))
         setTimeout(() => connected?.(), 10)
       },
       write(bytes: Uint8Array, done?: () => void) {

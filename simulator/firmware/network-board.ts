@@ -1,3 +1,5 @@
+import { sumWords } from '../instrument/recorder'
+
 /**
  * The network board of an instrument: takes framed requests and answers each with what `answer` gives.
  *
@@ -44,7 +46,10 @@ export function createNetworkBoard(options: {
           header[1] === headerLength &&
           header.readUInt16LE(6) === sumWords(payload) &&
           header.readUInt16LE(8) === sumWords(header.subarray(0, 8))
-        if (!isIntact) throw new Error(`The board got a damaged request: ${header.toString('hex')}`)
+        if (!isIntact) {
+          sendReply({ status: 0x1515, payload: Buffer.from('Damaged request') })
+          continue
+        }
         const request = { code: String.fromCharCode(header[3], header[2]), payload: Buffer.from(payload) }
         requests.push(request)
         const reply = options.answer(request)
@@ -67,10 +72,4 @@ export function createNetworkBoard(options: {
       else setTimeout(() => options.send(piece), i * betweenPiecesMs)
     })
   }
-}
-
-function sumWords(bytes: Uint8Array): number {
-  let sum = 0xb58c
-  for (let i = 0; i < bytes.length; i += 2) sum += i + 1 < bytes.length ? bytes[i] + bytes[i + 1] * 256 : bytes[i] * 256
-  return sum % 0x10000
 }
