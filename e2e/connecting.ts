@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { startSimulator, type Simulator, type SimulatorOptions } from '../simulator/simulator'
 import { startApplication, type ApplicationOptions } from './harness'
+import { findStores } from './stores'
 
 /** A user on the connection page, with a simulated instrument before him that `plugIn` exchanges for another. */
 export async function startConnecting(kind: 'serial' | 'network', options: ApplicationOptions = {}) {
@@ -28,6 +29,19 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
     await chosen.waitFor({ state: 'detached' })
   }
 
+  /** On a busy machine the list may come too late, and is empty then. */
+  async function listPort() {
+    const stores = await findStores(page)
+    const isListed = async () => {
+      await button('Refresh ports').click()
+      return stores.evaluate(async ({ connection }, wanted) => {
+        await connection.getPortList()
+        return connection.portList.some(({ id }) => id === wanted)
+      }, path)
+    }
+    while (!(await isListed()));
+  }
+
   return {
     application,
     address,
@@ -45,7 +59,7 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
       if (kind === 'network') {
         await page.getByRole('textbox', { name: 'Ip address or dns-hostname' }).fill(address)
       } else {
-        await button('Refresh ports').click()
+        await listPort()
         await choose('Port', path)
       }
       await button('Connect').click()

@@ -130,6 +130,12 @@ export class VelocityTransformer {
   addVelocityOnAllCoordinates(velocities: ArrayLike<number>): void {
     if (this.xyzz2Enuu) this.nBeams = 4
     if (!this.beam2Xyz) throw new Error('No transform matrix available, no transforms performed ')
+    // A part of a larger matrix would give numbers too, but no velocities.
+    if (this.beam2Xyz.columns !== this.nBeams) {
+      throw new Error(
+        `A record has ${this.nBeams} beams, but the transfer matrix of the recording has ${this.beam2Xyz.columns}`,
+      )
+    }
     const used = this.coordinateSystemUsed
     if (used !== CoordinateSystem.SDU) {
       const lists = [

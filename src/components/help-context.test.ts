@@ -35,14 +35,15 @@ it('keeps the topic through a change of parameter, and leaves the next page alon
   expect(wrapper.text()).toBe('{}')
 })
 
-it('lets the last of two that name the same part win', async () => {
+it('lets the last of two that name the same part win, for as long as it is there', async () => {
+  const isInnerShown = ref(true)
   const Inner = defineComponent(() => {
     setHelpContext(() => ({ subIndex: 'clock' }))
     return () => h('div')
   })
   const Page = defineComponent(() => {
     setHelpContext(() => ({ subIndex: 'maintenance' }))
-    return () => h(Inner)
+    return () => isInnerShown.value && h(Inner)
   })
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: Page }] })
   await router.push('/')
@@ -50,5 +51,8 @@ it('lets the last of two that name the same part win', async () => {
   mount(RouterView, { global: { plugins: [router] } })
   await nextTick()
   expect(router.currentRoute.value.meta).toEqual({ subIndex: 'clock' })
+  isInnerShown.value = false
+  await nextTick()
+  expect(router.currentRoute.value.meta).toEqual({ subIndex: 'maintenance' })
   expect(warn).not.toHaveBeenCalled()
 })

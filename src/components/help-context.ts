@@ -1,5 +1,5 @@
-import { computed, toValue, triggerRef, watch, type MaybeRefOrGetter } from 'vue'
-import { useRouter } from 'vue-router'
+import { computed, onScopeDispose, toValue, triggerRef, watch, type MaybeRefOrGetter } from 'vue'
+import { useRouter, type RouteMeta } from 'vue-router'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -15,9 +15,12 @@ export interface HelpContext {
   subIndex?: string
 }
 
+/** What the parts of a page have set in a route's meta record, the latest last. */
+const contextsByMeta = new WeakMap<RouteMeta, Map<object, HelpContext>>()
+
 /**
  * Tells the help guide what the user has before him. Called in the set-up of a page or of a part of one; each sets only
- * the keys that it knows:
+ * the keys that it knows, and takes them with it when it goes:
  *
  *     setHelpContext({ helpIndex: 'planning' })
  *     setHelpContext(() => ({ subIndex: activeTab.value }))
@@ -29,13 +32,19 @@ export function setHelpContext(context: MaybeRefOrGetter<HelpContext>): void {
   // that name the same key would take turns for ever.
   const wanted = computed(() => toValue(context))
   // A navigation that only changes a parameter keeps the page but brings an empty meta record.
-  watch(
-    [() => currentRoute.value, wanted],
-    ([route, keys]) => {
-      if (route.matched.at(-1) !== page) return
-      Object.assign(route.meta, keys)
-      triggerRef(currentRoute)
-    },
-    { immediate: true },
-  )
+  watch([() => currentRoute.value, wanted], ([, keys]) => publish(keys), { immediate: true })
+  onScopeDispose(() => publish(undefined))
+
+  function publish(keys: HelpContext | undefined): void {
+    const { matched, meta } = currentRoute.value
+    if (matched.at(-1) !== page) return
+    const contexts = contextsByMeta.get(meta) ?? new Map<object, HelpContext>()
+    contextsByMeta.set(meta, contexts)
+    contexts.delete(wanted)
+    if (keys) contexts.set(wanted, keys)
+    delete meta.helpIndex
+    delete meta.subIndex
+    Object.assign(meta, ...contexts.values())
+    triggerRef(currentRoute)
+  }
 }

@@ -7,7 +7,23 @@ export function maskAll(text: string): string {
 
 /** A command or a reply without the values of its password fields. What is masked already stays as it is. */
 export function maskPasswords(text: string): string {
-  return text.replace(/\b(PASSWORD=)("[^"]*"|\*{8}|[^,*\r\n]*)/gi, `$1${mask}`)
+  return text.replace(/\b(PASSWORD *= *)("[^"]*"|"[^\r\n]*|\*{8}|[^,*\r\n]*)/gi, `$1${mask}`)
+}
+
+/** What a query for the network settings gives when it names nothing. */
+const ethernetFields = ['IPMETHOD', 'IP', 'NETMASK', 'GATEWAY', 'PASSWORD']
+
+/** Without NMEA a reply does not name its values: the places, from 0, at which the reply to this line holds a password. */
+export function findPasswordPlaces(command: string): number[] {
+  const [keyword, ...names] = command.toUpperCase().match(/[^\s,]+/g) ?? []
+  if (keyword !== 'GETETH') return []
+  return (names.length > 0 ? names : ethernetFields).flatMap((name, place) => (name === 'PASSWORD' ? [place] : []))
+}
+
+/** A line of bare values, whole or only begun, without those at these places. */
+export function maskPlaces(line: string, places: readonly number[]): string {
+  let place = 0
+  return line.replace(/(?:"[^"]*"?|[^,"])+/g, value => (places.includes(place++) ? mask : value))
 }
 
 /** Whether an object's member is a password, and not for example the limits of one. */

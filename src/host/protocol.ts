@@ -174,6 +174,8 @@ export interface BridgeApi {
     versions: RuntimeVersions
     /** True where the system draws the title bar, so that the pages draw no window buttons of their own. */
     hasSystemFrame: boolean
+    /** True in an ordinary browser, which lets the pages reach no other address than their own. */
+    isPlainBrowser: boolean
   }
   fileSystemBridge: { readFileSync(path: string): Uint8Array }
   fileWriterBridge: {
@@ -186,6 +188,8 @@ export interface BridgeApi {
     exists(path: string): Promise<boolean>
     write(handle: number, bytes: Uint8Array): Promise<void>
     close(handle: number): Promise<void>
+    /** Puts a replacement beside its path, under this name. */
+    closeAs(handle: number, name: string): Promise<void>
     /** Closes the file, and deletes it if it was a replacement. */
     abort(handle: number): Promise<void>
   }

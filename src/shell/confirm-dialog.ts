@@ -1,15 +1,34 @@
 import { Dialog } from 'quasar'
 
-/** Asks before something that can't be undone; true only when the user pressed the OK button. */
-export function confirmDialog(title: string, message: string, okLabel: string, cancelLabel: string): Promise<boolean> {
+export interface ConfirmOptions {
+  /** Only its buttons close the dialog. */
+  isPersistent?: boolean
+  /** Data is lost by OK: the button is red, and the dialog persistent. */
+  isDestructive?: boolean
+  /** OK is the harmless answer, and has the focus. */
+  isOkSafe?: boolean
+}
+
+/**
+ * Asks before something that can't be undone; true only when the user pressed the OK button. Without a cancel label that
+ * is the only button.
+ */
+export function confirmDialog(
+  title: string,
+  message: string,
+  okLabel: string,
+  cancelLabel: string,
+  { isDestructive = false, isPersistent = isDestructive, isOkSafe = !cancelLabel }: ConfirmOptions = {},
+): Promise<boolean> {
   return new Promise(resolve => {
     Dialog.create({
       title,
       message,
-      ok: { label: okLabel, color: 'secondary', unelevated: true, noCaps: true },
-      cancel: { label: cancelLabel, color: 'primary', outline: true, noCaps: true },
+      persistent: isPersistent,
+      ok: { label: okLabel, color: isDestructive ? 'negative' : 'secondary', unelevated: true, noCaps: true },
+      cancel: cancelLabel !== '' && { label: cancelLabel, color: 'primary', outline: true, noCaps: true },
       // The safe answer is the one that a hasty Enter gives.
-      focus: 'cancel',
+      focus: isOkSafe ? 'ok' : 'cancel',
     })
       .onOk(() => resolve(true))
       // Also after OK, when the promise is already settled.

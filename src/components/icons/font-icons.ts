@@ -2,6 +2,7 @@ import arrowClockwiseSvg from '@phosphor-icons/core/light/arrow-clockwise-light.
 import arrowCounterClockwiseSvg from '@phosphor-icons/core/light/arrow-counter-clockwise-light.svg?raw'
 import arrowLineDownSvg from '@phosphor-icons/core/light/arrow-line-down-light.svg?raw'
 import arrowLineUpSvg from '@phosphor-icons/core/light/arrow-line-up-light.svg?raw'
+import arrowSquareOutSvg from '@phosphor-icons/core/light/arrow-square-out-light.svg?raw'
 import arrowsClockwiseSvg from '@phosphor-icons/core/light/arrows-clockwise-light.svg?raw'
 import bellSvg from '@phosphor-icons/core/light/bell-light.svg?raw'
 import bracketsCurlySvg from '@phosphor-icons/core/light/brackets-curly-light.svg?raw'
@@ -20,11 +21,15 @@ import checkCircleSvg from '@phosphor-icons/core/light/check-circle-light.svg?ra
 import clipboardSvg from '@phosphor-icons/core/light/clipboard-light.svg?raw'
 import clipboardTextSvg from '@phosphor-icons/core/light/clipboard-text-light.svg?raw'
 import clockSvg from '@phosphor-icons/core/light/clock-light.svg?raw'
+import compassSvg from '@phosphor-icons/core/light/compass-light.svg?raw'
 import copySvg from '@phosphor-icons/core/light/copy-light.svg?raw'
 import cpuSvg from '@phosphor-icons/core/light/cpu-light.svg?raw'
 import downloadSimpleSvg from '@phosphor-icons/core/light/download-simple-light.svg?raw'
+import eraserSvg from '@phosphor-icons/core/light/eraser-light.svg?raw'
 import exportSvg from '@phosphor-icons/core/light/export-light.svg?raw'
 import eyeSvg from '@phosphor-icons/core/light/eye-light.svg?raw'
+import eyeSlashSvg from '@phosphor-icons/core/light/eye-slash-light.svg?raw'
+import facebookLogoSvg from '@phosphor-icons/core/light/facebook-logo-light.svg?raw'
 import fileArrowDownSvg from '@phosphor-icons/core/light/file-arrow-down-light.svg?raw'
 import fileTextSvg from '@phosphor-icons/core/light/file-text-light.svg?raw'
 import floppyDiskSvg from '@phosphor-icons/core/light/floppy-disk-light.svg?raw'
@@ -32,6 +37,7 @@ import folderOpenSvg from '@phosphor-icons/core/light/folder-open-light.svg?raw'
 import folderSimpleSvg from '@phosphor-icons/core/light/folder-simple-light.svg?raw'
 import gaugeSvg from '@phosphor-icons/core/light/gauge-light.svg?raw'
 import gearSvg from '@phosphor-icons/core/light/gear-light.svg?raw'
+import githubLogoSvg from '@phosphor-icons/core/light/github-logo-light.svg?raw'
 import gogglesSvg from '@phosphor-icons/core/light/goggles-light.svg?raw'
 import handshakeSvg from '@phosphor-icons/core/light/handshake-light.svg?raw'
 import infoSvg from '@phosphor-icons/core/light/info-light.svg?raw'
@@ -39,7 +45,9 @@ import linkSimpleSvg from '@phosphor-icons/core/light/link-simple-light.svg?raw'
 import listBulletsSvg from '@phosphor-icons/core/light/list-bullets-light.svg?raw'
 import lockSimpleSvg from '@phosphor-icons/core/light/lock-simple-light.svg?raw'
 import magnifyingGlassSvg from '@phosphor-icons/core/light/magnifying-glass-light.svg?raw'
+import noteSvg from '@phosphor-icons/core/light/note-light.svg?raw'
 import numpadSvg from '@phosphor-icons/core/light/numpad-light.svg?raw'
+import packageSvg from '@phosphor-icons/core/light/package-light.svg?raw'
 import paperPlaneRightSvg from '@phosphor-icons/core/light/paper-plane-right-light.svg?raw'
 import pauseSvg from '@phosphor-icons/core/light/pause-light.svg?raw'
 import pencilSimpleSvg from '@phosphor-icons/core/light/pencil-simple-light.svg?raw'
@@ -48,21 +56,26 @@ import plugSvg from '@phosphor-icons/core/light/plug-light.svg?raw'
 import plugsSvg from '@phosphor-icons/core/light/plugs-light.svg?raw'
 import questionSvg from '@phosphor-icons/core/light/question-light.svg?raw'
 import recordSvg from '@phosphor-icons/core/light/record-light.svg?raw'
+import shieldCheckSvg from '@phosphor-icons/core/light/shield-check-light.svg?raw'
 import slidersHorizontalSvg from '@phosphor-icons/core/light/sliders-horizontal-light.svg?raw'
 import squareSvg from '@phosphor-icons/core/light/square-light.svg?raw'
 import stethoscopeSvg from '@phosphor-icons/core/light/stethoscope-light.svg?raw'
 import stopSvg from '@phosphor-icons/core/light/stop-light.svg?raw'
 import terminalWindowSvg from '@phosphor-icons/core/light/terminal-window-light.svg?raw'
+import textTSlashSvg from '@phosphor-icons/core/light/text-t-slash-light.svg?raw'
 import thermometerSimpleSvg from '@phosphor-icons/core/light/thermometer-simple-light.svg?raw'
 import trashSvg from '@phosphor-icons/core/light/trash-light.svg?raw'
+import trayArrowDownSvg from '@phosphor-icons/core/light/tray-arrow-down-light.svg?raw'
 import warningSvg from '@phosphor-icons/core/light/warning-light.svg?raw'
 import warningCircleSvg from '@phosphor-icons/core/light/warning-circle-light.svg?raw'
 import wavesSvg from '@phosphor-icons/core/light/waves-light.svg?raw'
 import waveSineSvg from '@phosphor-icons/core/light/wave-sine-light.svg?raw'
 import waveformSvg from '@phosphor-icons/core/light/waveform-light.svg?raw'
 import wrenchSvg from '@phosphor-icons/core/light/wrench-light.svg?raw'
+import xLogoSvg from '@phosphor-icons/core/light/x-logo-light.svg?raw'
 import xSvg from '@phosphor-icons/core/light/x-light.svg?raw'
 import xCircleSvg from '@phosphor-icons/core/light/x-circle-light.svg?raw'
+import youtubeLogoSvg from '@phosphor-icons/core/light/youtube-logo-light.svg?raw'
 
 /**
  * Glyphs by the names of the thin line icon font ("fa-thin fa-bell"), drawn from a free set of the same style. Its light
@@ -76,9 +89,11 @@ const glyphs: Record<string, string> = {
   'arrow-down-to-line': glyph(arrowLineDownSvg),
   'arrow-rotate-left': glyph(arrowCounterClockwiseSvg),
   'arrow-rotate-right': glyph(arrowClockwiseSvg),
+  'arrow-up-right-from-square': glyph(arrowSquareOutSvg),
   'arrow-up-to-line': glyph(arrowLineUpSvg),
   'arrows-rotate': glyph(arrowsClockwiseSvg),
   bell: glyph(bellSvg),
+  boxes: glyph(packageSvg),
   'brackets-curly': glyph(bracketsCurlySvg),
   calendar: glyph(calendarBlankSvg),
   'chart-line': glyph(chartLineSvg),
@@ -98,17 +113,24 @@ const glyphs: Record<string, string> = {
   'circle-xmark': glyph(xCircleSvg),
   'clipboard-list': glyph(clipboardTextSvg),
   clock: glyph(clockSvg),
+  compass: glyph(compassSvg),
   copy: glyph(copySvg),
   download: glyph(downloadSimpleSvg),
+  eraser: glyph(eraserSvg),
   'exclamation-triangle': glyph(warningSvg),
   eye: glyph(eyeSvg),
+  'eye-slash': glyph(eyeSlashSvg),
+  facebook: glyph(facebookLogoSvg),
   'file-arrow-down': glyph(fileArrowDownSvg),
   'file-export': glyph(exportSvg),
   'file-import': glyph(floppyDiskSvg),
   'file-lines': glyph(fileTextSvg),
+  'floppy-disk': glyph(floppyDiskSvg),
+  'folder-arrow-down': glyph(trayArrowDownSvg),
   folder: glyph(folderSimpleSvg),
   'folder-open': glyph(folderOpenSvg),
   gear: glyph(gearSvg),
+  github: glyph(githubLogoSvg),
   'head-side-goggles': glyph(gogglesSvg),
   'info-circle': glyph(infoSvg),
   'input-numeric': glyph(numpadSvg),
@@ -117,6 +139,7 @@ const glyphs: Record<string, string> = {
   lock: glyph(lockSimpleSvg),
   'magnifying-glass': glyph(magnifyingGlassSvg),
   microchip: glyph(cpuSvg),
+  note: glyph(noteSvg),
   'paper-plane': glyph(paperPlaneRightSvg),
   pause: glyph(pauseSvg),
   pen: glyph(pencilSimpleSvg),
@@ -126,16 +149,20 @@ const glyphs: Record<string, string> = {
   'rectangle-terminal': glyph(terminalWindowSvg),
   'screwdriver-wrench': glyph(wrenchSvg),
   sensor: glyph(gaugeSvg),
+  'shield-check': glyph(shieldCheckSvg),
   sliders: glyph(slidersHorizontalSvg),
   stethoscope: glyph(stethoscopeSvg),
   stop: glyph(stopSvg),
   'temperature-three-quarters': glyph(thermometerSimpleSvg),
+  'text-slash': glyph(textTSlashSvg),
   trash: glyph(trashSvg),
   'triangle-exclamation': glyph(warningSvg),
   water: glyph(wavesSvg),
   'wave-sine': glyph(waveSineSvg),
   waveform: glyph(waveformSvg),
+  'x-twitter': glyph(xLogoSvg),
   xmark: glyph(xSvg),
+  youtube: glyph(youtubeLogoSvg),
   'clipboard-question': glyph(clipboardSvg) + line('M103 126a25 25 0 1 1 34 23c-6 3-9 7-9 13') + line('M128 188v1', 15),
   'comment-question':
     glyph(chatCenteredSvg) + line('M103 104a25 25 0 1 1 34 23c-6 3-9 7-9 13') + line('M128 164v1', 15),

@@ -12,6 +12,8 @@ export interface FileWriter {
   /** Text is written as UTF-8. Writes keep their order, so several may be under way. */
   write(data: string | Uint8Array): Promise<void>
   close(): Promise<void>
+  /** Saves what was written under another name in the same folder; the file stays as it was. A browser can't. */
+  closeAs?(name: string): Promise<void>
   /** Drops what was written; the file stays as it was. */
   abort(reason?: unknown): Promise<void>
 }

@@ -72,6 +72,7 @@ function createWriter(handle: number): FileWriter {
   return {
     write: data => bridge.write(handle, typeof data === 'string' ? new TextEncoder().encode(data) : data),
     close: () => bridge.close(handle),
+    closeAs: name => bridge.closeAs(handle, name),
     abort: () => bridge.abort(handle),
   }
 }

@@ -23,16 +23,21 @@ export function openDatabase(name: string, upgrades: readonly ((database: IDBDat
   return settle(request)
 }
 
-/** Visits entries until `visit` returns false. It must not await anything: the transaction would end. */
+/**
+ * Visits entries until `visit` returns false; a number jumps ahead by so many. It must not await anything: the
+ * transaction would end.
+ */
 export function walk(
   request: IDBRequest<IDBCursorWithValue | null>,
-  visit: (cursor: IDBCursorWithValue) => boolean,
+  visit: (cursor: IDBCursorWithValue) => boolean | number,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => {
       const cursor = request.result
-      if (!cursor || !visit(cursor)) resolve()
-      else cursor.continue()
+      const next = cursor && visit(cursor)
+      if (!cursor || !next) resolve()
+      else if (next === true) cursor.continue()
+      else cursor.advance(next)
     }
     request.onerror = () => reject(request.error)
   })

@@ -41,6 +41,7 @@ it('pages and counts the matching entries in both directions', async () => {
   const page = async (query: Parameters<typeof store.getFrom>[0]) => (await store.getFrom(query)).map(entry => entry.n)
   expect(await page({ filter })).toEqual([1, 5, 7, 9, 11])
   expect(await page({ filter, fromIndex: 1, size: 2, direction: 'prev' })).toEqual([9, 7])
+  expect([await page({ fromIndex: 3, size: 2 }), await page({ fromIndex: 12 })]).toEqual([[3, 4], []])
   expect(await page({ fromDate: minute(9), direction: 'prev' })).toEqual([11, 10, 9])
   expect(await store.getSize({ filter, fromDate: minute(6) })).toBe(3)
   expect([await store.getSize({ filter: {} }), await store.getSize({ fromDate: minute(8) })]).toEqual([12, 4])

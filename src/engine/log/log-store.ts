@@ -68,11 +68,13 @@ export async function createLogStore({ dbName = 'tavrel-db', ttlDays = 30 }: Log
       transaction.objectStore('logs').clear()
       await commit(transaction)
     },
-    async getFrom({ fromDate, fromIndex = 0, size = Infinity, filter, direction = 'next' } = {}) {
+    async getFrom({ fromDate, fromIndex = 0, size = Infinity, filter = {}, direction = 'next' } = {}) {
       const entries: LogRecord[] = []
       if (size <= 0) return entries
       let skipped = 0
       await walk(logsByTime().openCursor(rangeFrom(fromDate), direction), ({ value }) => {
+        // Without a filter the entries before the page need not be read.
+        if (skipped < fromIndex && Object.keys(filter).length === 0) return (skipped = fromIndex)
         if (!matches(value, filter)) return true
         if (skipped < fromIndex) skipped++
         else entries.push(value)

@@ -114,7 +114,8 @@ function assertAllowed(command: CommandContext, name: string, value: unknown) {
   throw new TypeError(`Parameter ${name} can not have value ${value} on this instrument`)
 }
 
-function wrapSentence(text: string): string {
+/** The command as a proprietary NMEA sentence. */
+export function wrapSentence(text: string): string {
   const content = `PQVL,${text}`
   const checksum = encoder.encode(content).reduce((sum, byte) => sum ^ byte, 0)
   return `$${content}*${toHex(checksum)}`

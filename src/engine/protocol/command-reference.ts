@@ -81,8 +81,12 @@ export type ParameterNotes =
       readonly description: string | readonly string[]
       /** The number has no fraction. */
       readonly isInteger?: true
-      /** Names of the allowed values, in the dictionary's order. */
+      /** Offers no more than these of the dictionary's values. */
+      readonly onlyValues?: readonly ParameterValue[]
+      /** Names of the offered values, in the dictionary's order. */
       readonly valueNames?: readonly string[]
+      /** What the offered values mean, in the same order. */
+      readonly valueDescriptions?: readonly string[]
     })
 
 type DerivedOfCommand = 'apiName' | 'commandType'
@@ -90,12 +94,15 @@ type DerivedOfCommand = 'apiName' | 'commandType'
 /** What the dictionary can't tell about an entry. */
 export type EntryNotes = Omit<CommandReferenceEntry, 'id' | 'commands' | 'parametersDef'> & {
   readonly commands?: Readonly<Record<string, Partial<Omit<CommandReference, DerivedOfCommand>>>>
+  /** By name on the wire; those that the dictionary's entry lacks are passed over. */
   readonly parameters?: Readonly<Record<string, ParameterNotes>>
+  /** Arguments of the dictionary that the reference does not offer. */
+  readonly leftOut?: readonly string[]
 }
 
 /** Joins an entry of the dictionary with its notes. */
 export function describeEntry(id: string, entry: CommandEntry, notes: EntryNotes): CommandReferenceEntry {
-  const { commands = {}, parameters = {}, ...documentation } = notes
+  const { commands = {}, parameters = {}, leftOut = [], ...documentation } = notes
   const isGroup = entry.subCommands.length > 1
   return {
     id,
@@ -117,10 +124,9 @@ export function describeEntry(id: string, entry: CommandEntry, notes: EntryNotes
       }),
     ),
     parametersDef: Object.fromEntries(
-      entry.parameters.map(parameter => [
-        parameter.argument,
-        describeParameter(parameter, parameters[parameter.argument]),
-      ]),
+      entry.parameters
+        .filter(({ argument }) => !leftOut.includes(argument))
+        .map(parameter => [parameter.argument, describeParameter(parameter, parameters[parameter.argument])]),
     ),
   }
 }
@@ -135,8 +141,10 @@ const purposes: Partial<Record<CommandType, string>> = {
 const sortIndexes: Partial<Record<CommandType, number>> = { GETSPECIFIED: 20, READ: 20, GETSPECIFIEDLIMIT: 30 }
 
 function describeParameter(parameter: CommandParameter, notes: ParameterNotes = ''): ParameterReference {
-  const { apiName, values, limit, required } = parameter
-  const { description, isInteger, valueNames, ...more } = typeof notes === 'string' ? { description: notes } : notes
+  const { apiName, limit, required } = parameter
+  const { description, isInteger, onlyValues, valueNames, valueDescriptions, ...more } =
+    typeof notes === 'string' ? { description: notes } : notes
+  const values = parameter.values?.filter(value => onlyValues?.includes(value) ?? true)
   return {
     apiName,
     type: referenceType(parameter, isInteger, valueNames !== undefined),
@@ -145,12 +153,18 @@ function describeParameter(parameter: CommandParameter, notes: ParameterNotes = 
     ...(required && { required }),
     ...(limit && { limit }),
     ...(values && {
-      valuesDef: values.map((value, i) => ({ value, ...(valueNames && { enumValue: valueNames[i] }) })),
+      valuesDef: values.map((value, i) => ({
+        value,
+        ...(valueNames && { enumValue: valueNames[i] }),
+        ...(valueDescriptions && { description: valueDescriptions[i] }),
+      })),
     }),
   }
 }
 
-function referenceType({ type }: CommandParameter, isInteger = false, isNamed: boolean): ReferenceType {
+function referenceType({ type, values }: CommandParameter, isInteger = false, isNamed: boolean): ReferenceType {
+  // A flag with a list of values takes 0 and 1, and refuses false and true.
+  if (type === 'boolean' && values) return 'values'
   if (type === 'number') return isInteger ? 'integer' : 'float'
   if (type === 'values') return isNamed ? 'enum' : 'values'
   // Raw bytes travel only to first-generation instruments, which have no reference.

@@ -8,9 +8,11 @@ export interface LineParserOptions extends LineOptions {
   /** Only the last data line counts; it is converted when the status line comes. */
   singleLine?: boolean
   timeout?: number
+  /** Output that was running before the parser: sentences may then begin in the middle of one. */
   isContinuous?: boolean
 }
 
+const sentenceStart = '$'.charCodeAt(0)
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
 
 /** Reads a text reply: data lines, closed by a status line. */
@@ -18,6 +20,7 @@ export function createLineParser(options: LineParserOptions): ResponseParser {
   const { convert, singleLine, timeout, isContinuous } = options
   const lines = new ReplyLines(options)
   let lastLine: Uint8Array | undefined
+  let isInStep = !(isContinuous && options.useNMEA)
 
   function deliver(line: Uint8Array, output: ReplyOutput) {
     try {
@@ -33,7 +36,10 @@ export function createLineParser(options: LineParserOptions): ResponseParser {
     hasPatientTimeout: true,
     isContinuous,
     receive(chunk, output) {
-      lines.append(chunk)
+      const start = isInStep ? 0 : chunk.indexOf(sentenceStart)
+      if (start < 0) return
+      isInStep = true
+      lines.append(start > 0 ? chunk.subarray(start) : chunk)
       while (!output.isFinished) {
         const line = lines.next()
         if (line === undefined) return

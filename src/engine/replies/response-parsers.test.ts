@@ -211,11 +211,12 @@ describe('lists', () => {
     )
   })
 
-  it('reads the running compass until its source ends', async () => {
+  it('reads the running compass from its first whole line until its source ends', async () => {
     const parser = responseParsers.compassParser({ useNMEA: true, nameNMEA: 'COMPASSCONT' })
     const source = new ReadableStream<Uint8Array>({
       start(controller) {
-        controller.enqueue(textToBytes(sentence('COMPASS,HX=1.5,HY=-2')))
+        controller.enqueue(textToBytes('X=1.4,HY'))
+        controller.enqueue(textToBytes(`=-2*4F\r\n${sentence('COMPASS,HX=1.5,HY=-2')}`))
         controller.close()
       },
     })

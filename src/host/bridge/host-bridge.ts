@@ -10,6 +10,7 @@ export const runtimeBridge: BridgeApi['runtimeBridge'] = {
   getSystemLocale: () => hostRemote.call('locale:getSystemLocale') as Promise<string>,
   versions,
   hasSystemFrame,
+  isPlainBrowser,
 }
 
 export const fileDialogBridge: BridgeApi['fileDialogBridge'] = {

@@ -3,7 +3,8 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { createFileWriterService, joinFileName } from '@/host/services/file-writer'
+import { createFileWriterService } from '@/host/services/file-writer'
+import { joinFileName } from '@/host/services/output-file'
 import { runService } from '@/host/services/test-service'
 
 let folder: string

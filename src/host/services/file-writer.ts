@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
-import { openInPlace, openReplacement, writeAll, type OutputFile } from '@/host/services/output-file'
+import { joinFileName, openInPlace, openReplacement, writeAll, type OutputFile } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 
 interface OpenFile {
@@ -36,9 +35,9 @@ export const createFileWriterService: ServiceFactory = () => {
     return entry
   }
 
-  async function close(handle: number): Promise<void> {
+  async function close(handle: number, otherName?: string): Promise<void> {
     const entry = await finishWrites(handle)
-    if (!entry?.isReplacement || !entry.failure) return entry?.output.keep()
+    if (!entry?.isReplacement || !entry.failure) return entry?.output.keep(otherName)
     // A file with a hole must not take the place of a whole one, even if the page overlooked the failed write.
     await entry.output.drop()
     throw entry.failure
@@ -62,7 +61,8 @@ export const createFileWriterService: ServiceFactory = () => {
         entry.lastWrite = write.catch(failure => void (entry.failure ??= failure))
         await write
       },
-      close,
+      close: (handle: number) => close(handle),
+      closeAs: close,
       abort,
     },
     async dispose() {
@@ -72,11 +72,4 @@ export const createFileWriterService: ServiceFactory = () => {
       }
     },
   }
-}
-
-/** A file directly in the directory, whatever folders the name carries: names come from instruments. */
-export function joinFileName(directory: string, name: string): string {
-  const lastComponent = name.replace(/[\\/]+$/, '').replace(/^.*[\\/]/s, '')
-  if (['', '.', '..'].includes(lastComponent)) throw new Error(`"${name}" is not a file name`)
-  return join(directory, lastComponent)
 }

@@ -1,8 +1,7 @@
 import { Writable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { Client, type FTPResponse } from 'basic-ftp'
-import { joinFileName } from '@/host/services/file-writer'
-import { openReplacement, writeAll } from '@/host/services/output-file'
+import { joinFileName, openReplacement, writeAll } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 import { hostSettings } from '@/host/settings'
 

@@ -5,8 +5,8 @@ import { dirname, join } from 'node:path'
 /** A file that is being written, and the two ways in which that ends. */
 export interface OutputFile {
   file: FileHandle
-  /** Closes the file as finished. */
-  keep(): Promise<void>
+  /** Closes the file as finished. A replacement can take another name in its folder, and leaves its path alone then. */
+  keep(otherName?: string): Promise<void>
   /** Closes the file as unfinished. */
   drop(): Promise<void>
 }
@@ -36,12 +36,12 @@ export async function openReplacement(path: string): Promise<OutputFile> {
     await file.close().catch(() => undefined)
     await rm(temporary, { force: true })
   }
-  async function keep() {
+  async function keep(otherName?: string) {
     try {
       // Users erase the instrument's recorder once a download says that it is done.
       await file.datasync()
       await file.close()
-      await rename(temporary, target)
+      await rename(temporary, otherName === undefined ? target : joinFileName(dirname(target), otherName))
     } catch (error) {
       await drop()
       throw error
@@ -58,4 +58,11 @@ export async function writeAll(file: FileHandle, bytes: Uint8Array): Promise<voi
     if (bytesWritten === 0) throw new Error('The system takes no more bytes for this file')
     written += bytesWritten
   }
+}
+
+/** A file directly in the directory, whatever folders the name carries: names come from instruments. */
+export function joinFileName(directory: string, name: string): string {
+  const lastComponent = name.replace(/[\\/]+$/, '').replace(/^.*[\\/]/s, '')
+  if (['', '.', '..'].includes(lastComponent)) throw new Error(`"${name}" is not a file name`)
+  return join(directory, lastComponent)
 }

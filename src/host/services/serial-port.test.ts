@@ -1,4 +1,5 @@
 import { open, type FileHandle } from 'node:fs/promises'
+import { SerialPort } from 'serialport'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SerialPortEntry } from '@/host/protocol'
 import { runService } from '@/host/services/test-service'
@@ -44,6 +45,19 @@ it('tells a busy port from one that is not there, and frees it on close', async 
   await first.dispose()
   await second.call('open', pair.port, { baudRate: 115200 })
   await second.dispose()
+})
+
+it('takes a break on a port without modem lines as done, but no other failure', async () => {
+  const port = runService(createSerialService)
+  await port.call('open', pair.port, { baudRate: 9600 })
+  const set = vi.spyOn(SerialPort.prototype, 'set')
+  await port.call('setSignals', { break: true })
+  expect(set.mock.lastCall?.[0]).toEqual({ brk: true, dtr: true, rts: true })
+  await port.call('setSignals', { break: false })
+  set.mockImplementationOnce((_, done) => done?.(new Error('Input/output error, cannot set')))
+  await expect(port.call('setSignals', { break: true })).rejects.toThrow('Input/output error')
+  set.mockRestore()
+  await port.dispose()
 })
 
 it('reports a pulled adapter once', async () => {

@@ -79,6 +79,23 @@ test.each<[string, Chunk[], string[]]>([
     ['I $PQVL,GETETH,IP="1.2.3.4",PASSWORD=*********5A'],
   ],
   [
+    'a password that only its place tells, after the late end of another reply',
+    [
+      ['out', 'geteth\r\n'],
+      ['in', 'OK\r\n"DHCP","1,2","","1.2.3.4","se,'],
+      ['in', 'cret"\r\nOK\r\n'],
+      ['out', 'GETETH, PASSWORD,IP\r\n'],
+      ['in', '"secret","1.2.3.4"\r\n'],
+      ['out', 'ID\r\n'],
+      ['in', '"Drussel",58\r\n'],
+    ],
+    [
+      ...['O geteth', 'I OK', 'I "DHCP","1,2","","1.2.3.4",********', 'I OK'],
+      ...['O GETETH, PASSWORD,IP', 'I ********,"1.2.3.4"', 'O ID', 'I "Drussel",58'],
+    ],
+  ],
+  ['a password typed carelessly', [['out', 'SETETH,password = "se,cret\r\n']], ['O SETETH,password = ********']],
+  [
     'both directions',
     [
       ['in', 'ABC'],
@@ -130,6 +147,25 @@ test('the log can be paused and follows the next link by itself', async () => {
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   await log.copyHistoryToClipboard()
   expect(writeText).toHaveBeenCalledWith('Log connected\nLog paused\nLog not connected\nLog connected\nGETCLOCK\n OK')
+})
+
+test('a login is followed also where its next prompt is late, and ends with its link', async () => {
+  const { log, isConnected, feed, end } = createLog()
+  isConnected.value = true
+  const steps: [Chunk, string?][] = [
+    [['in', 'Tavrel\r\nUser']],
+    [['in', 'name: '], 'name'],
+    [['out', '********\r\n'], 'password'],
+    [['in', '\r\n'], 'password'],
+    [['out', '********\r\n']],
+    [['in', 'Password: '], 'password'],
+  ]
+  for (const [chunk, step] of steps) {
+    await feed(chunk)
+    expect(log.loginStep.value, `${chunk}`).toBe(step)
+  }
+  await end()
+  expect(log.loginStep.value).toBeUndefined()
 })
 
 test('a password never stands in the transcript', async () => {

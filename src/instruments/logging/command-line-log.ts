@@ -1,7 +1,7 @@
-import { markRaw, ref, watch, type Ref } from 'vue'
+import { markRaw, ref, shallowRef, triggerRef, watch, type Ref } from 'vue'
 import { isPrintable } from '@/base/bytes'
 import type { Device } from '@/engine/link/device'
-import { maskPasswords } from '@/engine/masking'
+import { findPasswordPlaces, maskPasswords, maskPlaces } from '@/engine/masking'
 
 export interface CommandLogEntry {
   /** META: a note of the log itself; INPUT: from the instrument; OUTPUT: to it. */
@@ -17,12 +17,18 @@ export interface CommandLineSource {
   isConnected(): boolean
 }
 
-/** Everything that passes over the command channel, across all links of a run, but for named passwords. */
+/** Everything that passes over the command channel, across all links of a run, but for passwords. */
 export interface CommandLineLog {
   /** Not observable, for it grows by every line: watch `historySize`. */
   readonly history: CommandLogEntry[]
+  /** Tells its watchers also when only the last line has grown. */
   readonly historySize: Ref<number>
   readonly isPaused: Ref<boolean>
+  /**
+   * What the instrument's login waits for. Whoever answers has to write masked, also the name: a user who is one line
+   * out of step with the prompts gives the password for it.
+   */
+  readonly loginStep: Ref<'name' | 'password' | undefined>
   clearHistory(): void
   copyHistoryToClipboard(): Promise<void>
   pause(): void
@@ -36,14 +42,17 @@ type ByteReader = ReadableStreamDefaultReader<Uint8Array>
 /** Makes the one log of the application; without a source it stays "Not connected". */
 export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
   const history: CommandLogEntry[] = []
-  const historySize = ref(0)
+  const historySize = shallowRef(0)
   const isPaused = ref(false)
+  const loginStep: CommandLineLog['loginStep'] = ref()
   let lastType: CommandLogEntry['type'] = 'META'
   /** The last line as it came, while its end is missing: a password may go on in the next chunk. */
   let openText: string | undefined
   /** A CR at the end of a chunk belongs to the line end if the next one begins with LF. */
   let heldBack = ''
   let isInBinary = false
+  /** Of the reply that is awaited. */
+  let passwordPlaces: number[] = []
   let input: ByteReader | undefined
   let echo: ByteReader | undefined
 
@@ -59,13 +68,40 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
     const openLine = history.at(-1)
     if (openText !== undefined && openLine) {
       openText += lines.shift()
-      openLine.value = maskPasswords(openText)
+      openLine.value = hideSecrets(type, openText, lines.length > 0)
       openLine.time = time
     }
-    for (const line of lines) if (line) history.push({ type, value: maskPasswords(line), time })
+    for (const [index, line] of lines.entries()) {
+      if (line) history.push({ type, value: hideSecrets(type, line, index < lines.length - 1), time })
+    }
     if (text.endsWith('\n')) openText = undefined
     else openText = lines.at(-1) ?? openText
+    followLogin(type, text)
     historySize.value = history.length
+    triggerRef(historySize)
+  }
+
+  function followLogin(type: CommandLogEntry['type'], text: string): void {
+    if (type === 'META') {
+      loginStep.value = undefined
+    } else if (type === 'OUTPUT') {
+      // Not waiting for the next prompt: over a slow link the password is typed before that has come.
+      if (text.endsWith('\n')) loginStep.value = loginStep.value === 'name' ? 'password' : undefined
+    } else if (/username:[\s\0]*$/i.test(openText ?? text)) {
+      loginStep.value = 'name'
+    } else if (/password:[\s\0]*$/i.test(openText ?? text)) {
+      loginStep.value = 'password'
+    }
+  }
+
+  function hideSecrets(type: CommandLogEntry['type'], line: string, isWhole: boolean): string {
+    const asked = type === 'OUTPUT' ? findPasswordPlaces(line) : []
+    if (asked.length > 0) passwordPlaces = asked
+    // An OK ends nothing here: it may still belong to the command before.
+    const isReply = type === 'INPUT' && passwordPlaces.length > 0 && /^\s*"/.test(line)
+    const shown = isReply ? maskPlaces(line, passwordPlaces) : line
+    if (isReply && isWhole) passwordPlaces = []
+    return maskPasswords(shown)
   }
 
   const note = (text: string) => append('META', `${text}\r\n`)
@@ -79,6 +115,7 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
     if (!source?.isConnected()) return note('Log not connected')
     if (input) return
     note('Log connected')
+    passwordPlaces = []
     isPaused.value = false
     try {
       const { device } = source
@@ -121,6 +158,7 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
     history,
     historySize,
     isPaused,
+    loginStep,
     clearHistory() {
       history.length = 0
       historySize.value = 0

@@ -5,6 +5,7 @@ import type { InstrumentConfig, LimitsTable } from '@/engine/files/instrument-fi
 import { guardOperations, requireCommandMode, requireConnected } from '@/engine/guards'
 import type { Device } from '@/engine/link/device'
 import { listScriptLines } from '@/engine/link/script'
+import { maskPasswords } from '@/engine/masking'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { CommandRequest, ProtocolFunction } from '@/engine/protocol/types'
 import { nameOfSetting } from './configuration'
@@ -134,7 +135,7 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
       } catch (failure) {
         const error = failure instanceof Error ? failure : new Error(String(failure))
         if (!/timed out/i.test(error.message)) {
-          console.log(`Command ${line} failed with ${await this.getError()}`)
+          console.log(`Command ${maskPasswords(line)} failed with ${await this.getError()}`)
         }
         console.error(error)
         return error

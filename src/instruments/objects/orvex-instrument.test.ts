@@ -442,6 +442,15 @@ describe('streaming', () => {
     // It was at rest, and runs now.
     expect(instrument.data.togglePause()).toBe(false)
   })
+
+  test('of the compass fails, and is ended, when nobody can read it', async () => {
+    await connectInCommandMode()
+    link.answers.COMPASSCONT = ok()
+    void instrument.startDataParser()
+    await expect(instrument.startCompassStreaming(1, undefined, false, () => {})).rejects.toThrow('already active')
+    expect(link.takeCommands()).toEqual(['COMPASSCONT,NAVG=1', ...breakOnSerial, 'MC'])
+    expect(instrument.isStreaming.value).toBe(false)
+  })
 })
 
 test('a Pellix2 refuses what its firmware lacks before it is woken, and knows one serial interface', async () => {

@@ -238,7 +238,15 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
       this.data.stop()
       throw failure
     }
-    runUnattended(this.startCompassParser(onData))
+    const parsing = this.#parseCompass(onData)
+    runUnattended(parsing)
+    try {
+      // One that can't start has failed by now; all others run on.
+      await Promise.race([parsing, Promise.resolve()])
+    } catch (failure) {
+      await this.stopCompassStreaming()
+      throw failure
+    }
     this.isStreaming.value = true
     return true
   }
@@ -252,14 +260,7 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   }
 
   async startCompassParser(onData: (sample: unknown) => void): Promise<void> {
-    await this.device.startDataParser(responseParsers.compassParser({ timeout: 1000, useNMEA: true }), item => {
-      if (item.error === undefined) {
-        onData(item.data)
-        return
-      }
-      console.error(item.error)
-      runUnattended(this.stopCompassStreaming())
-    })
+    await this.#parseCompass(onData)
   }
 
   async endCompassParser(): Promise<void> {
@@ -271,6 +272,17 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
 
   async readAbsolutePressure(): Promise<unknown> {
     return this.executeCommand(this.protocol.readAbsolutePressure())
+  }
+
+  #parseCompass(onData: (sample: unknown) => void): Promise<void> {
+    return this.device.startDataParser(responseParsers.compassParser({ timeout: 1000, useNMEA: true }), item => {
+      if (item.error === undefined) {
+        onData(item.data)
+        return
+      }
+      console.error(item.error)
+      runUnattended(this.stopCompassStreaming())
+    })
   }
 
   #find(name: string): ProtocolFunction | undefined {

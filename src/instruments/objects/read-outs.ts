@@ -35,3 +35,15 @@ export function getLogDisplayName(id: string, upperCase = false): string {
   const name = logNames.get(id) ?? 'Unknown log'
   return upperCase ? name.toUpperCase() : name
 }
+
+/** What `readLog` answers: a Pellix2 gives plain lines, the others dated entries. */
+export type InstrumentLogItem = string | { dateTime?: Date; entry: string }
+
+/** A log as the text of a file, with times as this computer shows them. */
+export function formatInstrumentLog(items: readonly InstrumentLogItem[]): string {
+  const toLine = (item: InstrumentLogItem) => {
+    if (typeof item === 'string') return item
+    return item.dateTime ? `${item.dateTime.toLocaleString()} : ${item.entry}` : item.entry
+  }
+  return items.map(toLine).join('\r\n')
+}

@@ -4,6 +4,7 @@ import type { FamilyId } from '@/commands/types'
 import type { ConnectionType } from '@/engine/link/connection'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
+import { writtenBack } from '@/instruments/objects/configuration'
 import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
 
 export interface BoardRevisions {
@@ -37,6 +38,9 @@ export const useInstrumentStore = defineStore('instrument', () => {
   const isStreamingCalibration = ref(false)
   const isStarting = ref(false)
   const isStopping = ref(false)
+
+  /** Rises when `updateInstrument` finds other settings than were known: what was made of those is out of date. */
+  const settingsRevision = ref(0)
 
   const endListeners = new Set<() => void>()
 
@@ -110,6 +114,7 @@ export const useInstrumentStore = defineStore('instrument', () => {
     isStreamingCalibration,
     isStarting,
     isStopping,
+    settingsRevision,
 
     eState: computed(() => shown.value?.eState.value ?? 'unconnected'),
     isConnectedInstrument,
@@ -131,10 +136,14 @@ export const useInstrumentStore = defineStore('instrument', () => {
       shown.value = undefined
       requestAnimationFrame(() => (shown.value = held))
     },
-    /** Reads the instrument anew. */
+    /** Reads the instrument anew; needed after defaults and scripts, which change settings unseen. */
     async updateInstrument(): Promise<void> {
       const instrument = shown.value
-      if (instrument && isLive(instrument)) await instrument.initialize()
+      if (instrument && isLive(instrument)) {
+        const known = describeSettings(instrument)
+        await instrument.initialize()
+        if (describeSettings(instrument) !== known) settingsRevision.value++
+      }
       triggerRef(shown)
     },
 
@@ -179,6 +188,11 @@ export const useInstrumentStore = defineStore('instrument', () => {
 
 function isLive(instrument: Instrument): instrument is LiveInstrument {
   return !instrument.isVirtual
+}
+
+/** How it measures, without its clock and other readings that always move. */
+function describeSettings(instrument: LiveInstrument): string {
+  return JSON.stringify(writtenBack(instrument.config.value, false))
 }
 
 function readBoardRevisions(hardware: Record<string, unknown>): BoardRevisions {

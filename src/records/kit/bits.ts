@@ -1,4 +1,4 @@
-import { label, type Field, type Inert, type Label, type View } from './fields'
+import { label, type Field, type Inert, type Label, type StoredSamples, type View } from './fields'
 import type { Described, Doc } from './schema'
 
 /** One member of a word; `low` holds its bits 0 to 31, `high` bits 32 to 63. */
@@ -44,7 +44,11 @@ export function flags<M extends BitFields>(offset: number, size: number, members
     const position = at + offset
     return decode(wordWithGaps(view, position, Math.min(size, 4)), size > 4 ? wordWithGaps(view, position + 4, size - 4) : 0)
   }
-  return { read, doc, members }
+  const stored = ({ _dataView: view }: View, at: number): StoredSamples | undefined => {
+    if (size > 2 || at + offset + size > view.byteLength) return undefined
+    return { type: size === 1 ? 'u8' : 'u16', start: at + offset, rows: 1, columns: 1, scale: 1, noValue: NaN, noValueAs: NaN, members: members as StoredSamples['members'] }
+  }
+  return { read, stored, doc, members }
 }
 
 /** As `flags`, but it fails as a whole when one of its bytes lies outside the data: for words that hold codes. */

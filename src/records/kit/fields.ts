@@ -13,8 +13,27 @@ export interface Field<T = unknown, R = never> extends Described {
   read: (record: R, at: number) => T
   /** The value of an absent block, where that is not an empty group. */
   empty?: () => T
+  /** How the elements lie in the data, where they are whole numbers or flag words side by side. */
+  stored?: (record: R, at: number) => StoredSamples | undefined
   cached?: boolean
   exportOnly?: boolean
+}
+
+export type RawType = 'u8' | 'i8' | 'u16' | 'i16' | 'u32' | 'i32' | 'f32'
+
+/** A list or matrix as it is stored, row after row: for converters, which would spend most of their time on decoding it. */
+export interface StoredSamples {
+  type: RawType
+  /** Offset of the first sample in the data; all samples lie within the data. */
+  start: number
+  rows: number
+  columns: number
+  /** A sample is the stored number times `scale`, or `noValueAs` when the stored number is `noValue`. */
+  scale: number
+  noValue: number
+  noValueAs: number
+  /** For flag words: how each member follows from the stored number. */
+  members?: { readonly [name: string]: { decode: (low: number, high: number) => unknown } }
 }
 
 export interface Inert extends Described {
@@ -131,11 +150,12 @@ export const inert = (doc: Doc, type?: ExportValueType): Inert => ({ doc, type, 
 
 /** The same field some bytes later; a function serves layouts that shift with the record. */
 export function moved<T, R1, R2>(by: number | ((record: R1) => number), field: Field<T, R2>): Field<T, NoInfer<R1 & R2>> {
-  const { read, storage } = field
+  const { read, stored, storage } = field
   const shift = typeof by === 'number' ? () => by : by
   return {
     ...field,
     read: (record, at) => read(record, at + shift(record)),
+    stored: stored && ((record, at) => stored(record, at + shift(record))),
     storage: storage && ((record, at) => storage(record, at + shift(record as R1))),
   }
 }

@@ -1,9 +1,7 @@
-import type { Field, View } from './fields'
+import type { Field, RawType, StoredSamples, View } from './fields'
 import type { Described, Doc, ExportValueType } from './schema'
 
-const widths = { u8: 1, i16: 2, u16: 2, f32: 4, i32: 4, u32: 4, i8: 1 }
-
-export type RawType = keyof typeof widths
+const widths: Record<RawType, number> = { u8: 1, i16: 2, u16: 2, f32: 4, i32: 4, u32: 4, i8: 1 }
 
 /** A fixed count, or one that stands in the record; `at` is the start of the block or group that holds the list. */
 export type Count<R> = number | ((record: R, at: number) => number)
@@ -25,6 +23,7 @@ export function list<R>(type: RawType, count: Count<R>, doc?: Doc, options: Samp
   const countOf = counter(count)
   return {
     read: (record, at) => readRow(record, at, countOf(record, at), 1)[0],
+    stored: sampleLocator(type, () => 1, countOf, options),
     empty: () => [],
     doc,
     type: 'NumArray',
@@ -39,6 +38,7 @@ export function matrix<R1, R2, R3 = unknown>(type: RawType, rows: Count<R1>, col
   const columnsOf = counter(columns)
   return {
     read: (record, at) => readRows(record, at, columnsOf(record, at), rowsOf(record, at)),
+    stored: sampleLocator<R1 & R2 & R3>(type, rowsOf, columnsOf, options),
     empty: () => [],
     doc,
     type: 'Matrix',
@@ -70,6 +70,12 @@ export function each<T, R1, R2, R3>(count: Count<R1>, stride: Count<R2>, element
       for (let i = 0; i < length; i++) elements.push(read(record, at + i * step))
       return elements
     },
+    stored: (record, at) => {
+      const word = element.stored?.(record, at)
+      if (!word?.members || element.type === 'ObjectArray' || strideOf(record, at) !== widths[word.type]) return undefined
+      word.columns = countOf(record, at)
+      return isWithinData(word, record as unknown as View) ? word : undefined
+    },
     empty: () => [],
     doc,
     type,
@@ -89,6 +95,19 @@ function innermostMembers(element: Described & { elementMembers?: Described['mem
 
 function counter<R>(count: Count<R>): (record: R, at: number) => number {
   return typeof count === 'number' ? () => count : count
+}
+
+function sampleLocator<R>(type: RawType, rowsOf: (record: R, at: number) => number, columnsOf: (record: R, at: number) => number, options: SampleOptions<R>) {
+  const { offset = 0, scale = 1, noValue = NaN, noValueAs = -Infinity } = options
+  const scaleOf = counter(scale)
+  return (record: R & View, at: number): StoredSamples | undefined => {
+    const samples = { type, start: at + offset, rows: rowsOf(record, at), columns: columnsOf(record, at), scale: scaleOf(record, at), noValue, noValueAs, members: undefined }
+    return isWithinData(samples, record) ? samples : undefined
+  }
+}
+
+function isWithinData({ type, start, rows, columns }: StoredSamples, record: View): boolean {
+  return start + rows * columns * widths[type] <= record._dataView.byteLength
 }
 
 function rowReader<R>(type: RawType, options: SampleOptions<R>) {

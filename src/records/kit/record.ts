@@ -1,5 +1,5 @@
 import type { DataRecord } from './data-record'
-import type { Field, Fields, Inert, Values, View } from './fields'
+import type { Field, Fields, Inert, StoredSamples, Values, View } from './fields'
 import { exportSchemaOf, storageSchemaOf, type StorageSchema } from './schema'
 
 /** Where a block begins: in front of the first one stands whatever `offsetOfData` says. */
@@ -186,4 +186,28 @@ export function startOfBlock(record: DataRecord, name: string): number {
   const index = blocks.findIndex(located => located.name === name)
   if (index < 0) throw new Error(`${record.className} has no block ${name}`)
   return layoutUpTo(record, blocks, index)[2 * index]
+}
+
+/**
+ * Finds the stored samples of the block `name` in records of the class of `example`; undefined when the class has no such
+ * block of samples. The finder gives nothing for a record whose block is absent or damaged, or that is of another class.
+ */
+export function storedSamplesFinder(example: DataRecord, name: string): ((record: DataRecord) => StoredSamples | undefined) | undefined {
+  const type = example.constructor
+  const blocks = (type as unknown as ConcreteBase)._blocks ?? []
+  const index = blocks.findLastIndex(located => located.name === name)
+  const stored = blocks[index]?.stored
+  if (!stored) return undefined
+  return record => {
+    if (record.constructor !== type) return undefined
+    try {
+      const layout = layoutUpTo(record, blocks, index)
+      const start = layout[2 * index]
+      const length = layout[2 * index + 1]
+      return length === absent || start + length > record._dataView.byteLength ? undefined : stored(record, start)
+    } catch (error) {
+      if (error instanceof RangeError) return undefined
+      throw error
+    }
+  }
 }

@@ -1,4 +1,3 @@
-export * from './dataset-transform'
 export * from './file-slices'
 export * from './read-datasets'
 export * from './record-lookup'

@@ -96,19 +96,23 @@ describe('readDatasets', () => {
   }
 
   const everything = [
-    [21, 0, 26, 0.26],
-    [65, 1, 40, 0.4],
-    [160, 2, 54, 0.54],
-    [21, 3, 80, 0.8],
-    [21, 4, 94, 0.94],
+    [21, 0, 26, 26 / 96],
+    [65, 1, 40, 40 / 96],
+    [160, 2, 54, 54 / 96],
+    [21, 3, 80, 80 / 96],
+    [21, 4, 94, 94 / 96],
   ]
 
   test('finds the same records however the file is cut', async () => {
-    for (let size = 1; size <= file.length; size++) expect(await read({ size: 100 }, size)).toEqual(everything)
+    for (let size = 1; size <= file.length; size++) expect(await read({ size: file.length }, size)).toEqual(everything)
+  })
+
+  test('fails when the stream ends before its size', async () => {
+    await expect(read({ size: 100 })).rejects.toThrow('ended after 96 of its 100 bytes')
   })
 
   test('takes options that are there but undefined as not given', async () => {
-    expect(await read({ size: 100, abortController: undefined, validDatasetIds: undefined, dateRange: undefined })).toEqual(everything)
+    expect(await read({ size: file.length, abortController: undefined, validDatasetIds: undefined, dateRange: undefined })).toEqual(everything)
   })
 
   test('filters by id and date; records too short for a date count as undated', async () => {

@@ -12,6 +12,7 @@ export function isHost(text = ''): boolean {
 export interface HostChoice {
   networkHostName?: string
   hostName?: string
+  hostNameAddress?: string
   connect(kind: 'network', instrumentType?: string): Promise<void>
 }
 
@@ -53,6 +54,7 @@ export function createInstrumentChoice(store: HostChoice) {
       if (isSecondClick) return connectToHost()
       store.networkHostName = address
       store.hostName = `${identity.dataName}.local`
+      store.hostNameAddress = address
       clickTimer = setTimeout(endClick, doubleClickMs)
     },
   }

@@ -72,6 +72,8 @@ export function createLinkState() {
     networkHostName: ref<string>(),
     /** The link-local name, where the instrument was chosen from the discovery list. */
     hostName: ref<string>(),
+    /** The address of that row: the name stays when the user types another one. */
+    hostNameAddress: ref<string>(),
     /** Of the last network link. */
     desktopNetworkOptions: ref<NetworkConnectOptions>(),
 
