@@ -1,0 +1,3 @@
+export function beamLabel(beamIndex: number): string {
+  return `Beam ${beamIndex + 1}`
+}
