@@ -1,0 +1,62 @@
+import { textToBytes } from '@/base/bytes'
+import { sleepUnlessAborted } from '@/base/timing'
+import type { Channel } from '@/engine/link/connection'
+import type { SerialPortObject } from '@/host/protocol'
+
+export interface SensorConnection extends Pick<Channel, 'readable' | 'writable'> {
+  readonly rawDevice?: Pick<SerialPortObject, 'setSignals'>
+}
+
+/** Text on a serial line. No stream is held between two calls; once `closed` has fired, every call fails at once. */
+export interface SensorLine {
+  write(text: string): Promise<void>
+  /** Collects text until it is complete, the stream ends, or nothing has come for `quietMs`. */
+  read(quietMs: number, isComplete?: (text: string) => boolean): Promise<string>
+  wait(ms: number): Promise<void>
+}
+
+export function createSensorLine(connection: SensorConnection, closed: AbortSignal): SensorLine {
+  return {
+    async write(text) {
+      closed.throwIfAborted()
+      const writer = connection.writable.getWriter()
+      try {
+        await writer.write(textToBytes(text))
+      } finally {
+        writer.releaseLock()
+      }
+    },
+    async read(quietMs, isComplete) {
+      closed.throwIfAborted()
+      const reader = connection.readable.getReader()
+      const decoder = new TextDecoder()
+      let text = ''
+      try {
+        while (!isComplete?.(text)) {
+          const chunk = await readChunk(reader, quietMs, closed)
+          if (!chunk) break
+          text += decoder.decode(chunk, { stream: true })
+        }
+      } finally {
+        // This also withdraws a read that still waits, which would swallow the beginning of the next reply.
+        reader.releaseLock()
+      }
+      closed.throwIfAborted()
+      return text
+    },
+    async wait(ms) {
+      await sleepUnlessAborted(ms, closed)
+      closed.throwIfAborted()
+    },
+  }
+}
+
+async function readChunk(reader: ReadableStreamDefaultReader<Uint8Array>, limitMs: number, closed: AbortSignal) {
+  const done = new AbortController()
+  try {
+    const quiet = sleepUnlessAborted(limitMs, AbortSignal.any([closed, done.signal]))
+    return (await Promise.race([reader.read(), quiet]))?.value
+  } finally {
+    done.abort()
+  }
+}

@@ -1,0 +1,154 @@
+import { computed, ref, shallowRef, type Ref } from 'vue'
+import { sleepUnlessAborted } from '@/base/timing'
+import { LogMap, logger } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import { toConfigurationNode, type ConfigurationNode } from './configuration-tree'
+import { Sbe37Sm } from './driver/sbe37-sm'
+import type { OpenConnection, SensorLink } from './use-sensor-link'
+
+const sampleIntervalMs = 5000
+
+/**
+ * What the user does with a connected sensor, one thing at a time. Nothing here fails: the user has been told. Once the
+ * connection is closed, whatever runs stops without a word and leaves the link alone, which may hold the next one by then.
+ */
+export function createSensorSession(link: SensorLink, { port, closed }: OpenConnection) {
+  const sensor = new Sbe37Sm(port, closed)
+  const tree = shallowRef<ConfigurationNode[]>([])
+  const sample = shallowRef({ valid: false, temperature: -1, conductivity: -1, pressure: -1, time: new Date(0) })
+  const isPlaying = ref(false)
+  const isSampling = ref(false)
+  const isResetting = ref(false)
+  const isSettingDefaults = ref(false)
+  const isDeploying = ref(false)
+  const isBusy = computed(
+    () => link.isConnecting || [isSampling, isResetting, isSettingDefaults, isDeploying].some(flag => flag.value),
+  )
+  let timer: ReturnType<typeof setInterval> | undefined
+  closed.addEventListener('abort', pause)
+
+  async function open(): Promise<void> {
+    try {
+      await sensor.wakeUp()
+      await readConfiguration()
+      closed.throwIfAborted()
+      link.isConnected = true
+      link.isConnecting = false
+      play()
+    } catch (failure) {
+      if (closed.aborted) return
+      reportFailure(failure, LogMap.CTD_CONNECT_ERROR, 'Error when reading configuration of sensor')
+      await link.disconnect()
+    }
+  }
+
+  async function readConfiguration(): Promise<void> {
+    const sections = {
+      Config: sensor.getConfigData,
+      Status: sensor.getStatusData,
+      Hardware: sensor.getHardwareData,
+      Calibration: sensor.getCalibrationData,
+      Events: sensor.getEventData,
+    }
+    tree.value = []
+    for (const [name, read] of Object.entries(sections)) {
+      const node = toConfigurationNode(name, await read())
+      tree.value = [...tree.value, node]
+    }
+  }
+
+  function play(): void {
+    pause()
+    if (closed.aborted) return
+    isPlaying.value = true
+    timer = setInterval(() => void takeSample(), sampleIntervalMs)
+    void takeSample()
+  }
+
+  function pause(): void {
+    clearInterval(timer)
+    isPlaying.value = false
+  }
+
+  async function takeSample(): Promise<void> {
+    if (isBusy.value) return
+    await run(isSampling, 'Error whe reading a sample', async () => {
+      sample.value = { valid: true, ...(await sensor.takeSample()) }
+    })
+  }
+
+  const setDefaults = () =>
+    run(isSettingDefaults, 'Error when setting Tavrel defaults', async () => {
+      await sensor.setTavrelDefaults()
+      await readConfiguration()
+    })
+
+  const clearMemory = () =>
+    run(isResetting, 'Error when resetting events', async () => {
+      await clearStorage()
+      await readConfiguration()
+    })
+
+  async function clearStorage(): Promise<void> {
+    await sensor.resetEventData()
+    await sensor.initLogging()
+  }
+
+  /** `ask` gives nothing when the user declines. True when the sensor was started, and is disconnected. */
+  async function start(ask: () => Promise<{ isStorageCleared: boolean } | undefined>): Promise<boolean> {
+    if (!isFree('Error when preparing deployment')) return false
+    pause()
+    const choice = await ask()
+    if (!choice || closed.aborted) return false
+    pause()
+    const isStarted = await run(isDeploying, 'Error when starting Tavrel CTD', async () => {
+      if (choice.isStorageCleared) await clearStorage()
+      await sensor.startSyncSampling()
+      await sleepUnlessAborted(1000, closed)
+      closed.throwIfAborted()
+    })
+    if (!isStarted) return false
+    void link.disconnect()
+    logger
+      .genericLog('CTD sensor started', { code: LogMap.CTD_COMMAND_OK, notifyUser: true })
+      .catch(failure => console.error('The start could not be reported:', failure))
+    return true
+  }
+
+  async function run(isRunning: Ref<boolean>, notice: string, work: () => Promise<void>): Promise<boolean> {
+    if (!isFree(notice)) return false
+    isRunning.value = true
+    try {
+      await work()
+      return true
+    } catch (failure) {
+      if (!closed.aborted) reportFailure(failure, LogMap.CTD_COMMAND_ERROR, notice)
+      return false
+    } finally {
+      isRunning.value = false
+    }
+  }
+
+  function isFree(notice: string): boolean {
+    if (!closed.aborted && !isBusy.value) return true
+    const obstacle = closed.aborted ? 'CTD sensor not connected' : 'Is busy with other commands'
+    reportFailure(new Error(obstacle), LogMap.CTD_COMMAND_ERROR, notice)
+    return false
+  }
+
+  return {
+    tree,
+    sample,
+    isPlaying,
+    isResetting,
+    isSettingDefaults,
+    isDeploying,
+    isBusy,
+    open,
+    play,
+    pause,
+    setDefaults,
+    clearMemory,
+    start,
+  }
+}

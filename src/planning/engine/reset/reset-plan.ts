@@ -1,0 +1,60 @@
+import { formatLocalDateTime } from '@/base/dates'
+import { LedMode } from '@/instruments/planning-types/enumerations'
+import { isPellixModel } from '@/instruments/planning-types/predicates'
+import { defaultDeployment } from '../../document/deployment'
+import { deepCopy } from '../../document/field'
+import { configuredValue, hasAverageSupport } from '../../document/snapshot'
+import type { EngineContext } from '../engine-context'
+import { initApplicationContext } from './application'
+import { initAverageSettings } from './average'
+import { initBatteries } from './batteries'
+import { initBurstHrSettings, initBurstSettings } from './burst'
+import { initEnvironmentContext } from './environment'
+import { initInstrumentContext } from './instrument'
+import { initWaveSettings } from './wave-processing'
+
+const halfHourMs = 30 * 60 * 1000
+
+/** Rebuilds the plan from the defaults and from what the instrument is set to. Later rules read what earlier ones set. */
+export function resetPlan(context: EngineContext, isVirtual: boolean): void {
+  restoreDefaults(context)
+  initInstrumentContext(context, isVirtual)
+  initApplicationContext(context)
+  initEnvironmentContext(context)
+  initAverageSettings(context)
+  initBurstSettings(context, isVirtual)
+  initBurstHrSettings(context)
+  initWaveSettings(context)
+  initDeploymentDefaults(context)
+  initLength(context)
+}
+
+function restoreDefaults({ document }: EngineContext) {
+  const defaults = deepCopy(defaultDeployment)
+  document.context.instrument = defaults.context.instrument
+  document.context.application = defaults.context.application
+  document.settings = defaults.settings
+  document.performance = defaults.performance
+  // The environment keeps its values, but not the choices that the instrument before this one took away.
+  for (const name of ['orientation', 'mounting', 'geography'] as const) {
+    document.context.environment[name].options = defaults.context.environment[name].options
+  }
+}
+
+function initDeploymentDefaults({ document, snapshot }: EngineContext) {
+  if (hasAverageSupport(snapshot)) {
+    const [stem] = String(configuredValue(snapshot, 'plan', 'filename') ?? '').split('.')
+    // A longer name would make a file name that the instrument refuses.
+    document.name.value = stem.split('_').at(-1)?.slice(0, document.name.length) || 'data'
+  }
+  document.comments.value = ''
+  document.customCommands.value = ''
+  document.led.value = LedMode.ON24H
+  document.time.value = formatLocalDateTime(new Date((Math.floor(Date.now() / halfHourMs) + 1) * halfHourMs))
+}
+
+function initLength(context: EngineContext) {
+  const { instrument, length } = context.document.context
+  length.value = isPellixModel(instrument) ? 1 : 30
+  initBatteries(context)
+}

@@ -1,0 +1,25 @@
+import { Bandwidth } from '@/instruments/planning-types/enumerations'
+import type { AverageSettings } from '../document/deployment'
+import type { AveragePing, Reception } from './module-interfaces'
+
+/** The runs of arguments that several operations of the modules share. */
+
+/** As a share of the frequency; bursts always use it. */
+export const broadBandwidth = 0.25
+export const narrowBandwidth = 0.0625
+
+export const bandwidthValue = (selection: string) => (selection === Bandwidth.Broad ? broadBandwidth : narrowBandwidth)
+
+export const pellixBandwidthCode = (selection: string) =>
+  selection === Bandwidth.Broad ? 1 : selection === Bandwidth.Ultra ? 2 : 0
+
+export function averagePing(average: AverageSettings, sharesTime: boolean, multiplexer = 0): AveragePing {
+  const { cellSize, numCells, blankingDistance, numBeams } = average
+  const cells = [cellSize.value, numCells.value, blankingDistance.value] as const
+  return [...cells, multiplexer, numBeams.value, false, false, sharesTime, 0, false]
+}
+
+/** Precisions are given for 20 dB over the noise and a sound speed of 1500 m/s. */
+export function reception(bandwidth: number, kiloHertz: number, beams: number): Reception {
+  return [bandwidth, 20, 1000 * kiloHertz, 1500, beams, undefined]
+}

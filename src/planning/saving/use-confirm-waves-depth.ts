@@ -1,0 +1,25 @@
+import { hasWavePlan, isWaveCapableOndrel2 } from '@/instruments/planning-types/predicates'
+import { confirmDialog } from '@/shell/confirm-dialog'
+import { usePlanningStore } from '../store/planning-store'
+import type { Translate } from './use-save-configuration'
+
+/** In m: further down, too little of the waves' pressure and motion arrives. */
+const deepestPuvMounting = 15
+
+/** Gives the check that precedes saves and starts; its result says whether to go on. */
+export function useConfirmWavesDepth(t: Translate) {
+  const planningStore = usePlanningStore()
+
+  return async function confirmWavesDepth(): Promise<boolean> {
+    const { instrument, application, environment } = planningStore.deployment.context
+    const mountingDepth = Number(environment.mountingDepth.value)
+    if (!(hasWavePlan(application) && isWaveCapableOndrel2(instrument) && mountingDepth > deepestPuvMounting))
+      return true
+    return confirmDialog(
+      t('planningContent.confirm'),
+      t('planningContent.confirmWavesDepth', { mountingDepth }),
+      t('planningContent.yes'),
+      t('planningContent.no'),
+    )
+  }
+}

@@ -1,0 +1,101 @@
+import { Dialog, type QDialogOptions } from 'quasar'
+import { useRouter } from 'vue-router'
+import { usePlanningI18n } from '@/i18n/planning/planning-messages'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { confirmDialog } from '@/shell/confirm-dialog'
+import type { InductiveModemImpedance } from '../document/deployment'
+import { explainFailure, isCommandReady } from '../saving/instrument-access'
+import { useConfirmWavesDepth } from '../saving/use-confirm-waves-depth'
+import { useSaveConfiguration } from '../saving/use-save-configuration'
+import { usePlanningStore } from '../store/planning-store'
+import CheckInductiveModem from './CheckInductiveModem.vue'
+import DeploymentSummary from './DeploymentSummary.vue'
+import { describeTimeToStart, startDeployment, type Start } from './start-deployment'
+import { useStartStore } from './start-store'
+
+/** The two things that can be done with a finished plan. Both need an instrument that takes commands. */
+export function useDeploymentActions() {
+  const { t, locale } = usePlanningI18n()
+  const router = useRouter()
+  const instrumentStore = useInstrumentStore()
+  const store = usePlanningStore()
+  const startStore = useStartStore()
+  const saveConfiguration = useSaveConfiguration(t)
+  const confirmWavesDepth = useConfirmWavesDepth(t)
+
+  const isReady = (instrument: OrvexInstrument) =>
+    instrument === instrumentStore.instrument && isCommandReady(instrument)
+
+  return {
+    startDeployment: () => run(deploy, LogMap.COMMAND_ERROR, 'Could not start deployment.'),
+    saveAndTest: () => run(saveAndTest, LogMap.PLANNING_SAVE_ERROR, 'Could not save to instrument.'),
+  }
+
+  async function run(action: (instrument: OrvexInstrument) => Promise<void>, code: number, lead: string) {
+    const { instrument } = instrumentStore
+    if (!isCommandReady(instrument)) return
+    await startStore.runAlone(() => action(instrument).catch(failure => report(instrument, failure, code, lead)))
+  }
+
+  async function deploy(instrument: OrvexInstrument) {
+    // The save passes over such an instrument without a word, and it would start on whatever settings it has.
+    if (!store.getInstrumentConfiguration()) throw new Error('Deployments of this kind of instrument cannot be planned')
+    const start: Start = {
+      t,
+      confirm: confirmDialog,
+      confirmWavesDepth,
+      testImpedance,
+      confirmDeploymentSummary: () => closesWithOk({ component: DeploymentSummary }),
+      isReady: () => isReady(instrument),
+      onChecked: () => (startStore.deploying = true),
+      save: () => saveConfiguration(false, true),
+    }
+    const startTime = await startDeployment(instrument, store.deployment, start)
+    if (startTime) void tellSuccess(instrument, startTime)
+  }
+
+  async function saveAndTest(instrument: OrvexInstrument) {
+    startStore.testing = true
+    if ((await saveConfiguration(true, false)) && isReady(instrument)) await router.push({ name: 'testInstrument' })
+  }
+
+  function testImpedance(instrument: OrvexInstrument) {
+    const keep = (result: InductiveModemImpedance) => (store.inductiveModemImpedance = result)
+    const componentProps = { instrument, 'onUpdate:inductiveModemImpedance': keep }
+    return closesWithOk({ component: CheckInductiveModem, componentProps })
+  }
+
+  async function tellSuccess(instrument: OrvexInstrument, startTime: Date) {
+    const duration = describeTimeToStart(startTime, t, locale.value)
+    const isAcknowledged = await closesWithOk({
+      title: t('planningContent.deploy'),
+      // Only texts of our own stand in it.
+      html: true,
+      message: `${t('planningContent.successfulDeployment')}<br><br>${t('planningContent.timeToStart', { duration })}`,
+      ok: { label: t('planningContent.ok'), color: 'secondary', unelevated: true, noCaps: true },
+    })
+    if (!isAcknowledged) return
+    try {
+      if (isReady(instrument)) await instrument.device.disconnect()
+    } catch (failure) {
+      await report(instrument, failure, LogMap.COMMAND_ERROR, 'Could not disconnect from instrument.')
+    }
+    await router.push({ name: 'connection' })
+  }
+}
+
+async function report(instrument: OrvexInstrument, failure: unknown, code: number, lead: string) {
+  const reason = await explainFailure(instrument, failure)
+  reportFailure(failure, code, `${lead} ${reason}`)
+}
+
+function closesWithOk(options: QDialogOptions): Promise<boolean> {
+  return new Promise(resolve => {
+    Dialog.create(options)
+      .onOk(() => resolve(true))
+      .onDismiss(() => resolve(false))
+  })
+}
