@@ -23,7 +23,8 @@ export function installPackages() {
 
 /**
  * Sees to programs that the system must have: `names` is what may stand on the search path, `debianPackage` what brings
- * it. As root on Debian they are installed, else one line says what to do. Gives true when all are there.
+ * it; `isThere` looks for what is no program. As root on Debian they are installed, else one line says what to do. Gives
+ * true when all are there.
  */
 export function installPrograms(programs) {
   const getMissing = () => programs.filter(program => !isInstalled(program)).map(({ debianPackage }) => debianPackage)
@@ -39,7 +40,7 @@ export function installPrograms(programs) {
   return missing.length === 0
 }
 
-export const isInstalled = ({ names }) => names.some(isOnPath)
+export const isInstalled = ({ names, isThere }) => (isThere ? isThere() : names.some(isOnPath))
 
 export const chromium = {
   names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'],
@@ -49,6 +50,11 @@ export const dialogs = { names: ['zenity', 'kdialog'], debianPackage: 'zenity' }
 export const pseudoTerminals = { names: ['socat'], debianPackage: 'socat' }
 /** The simulated instruments read their line's baud rate with it. */
 export const python = { names: ['python3'], debianPackage: 'python3' }
+/** Reads the converters' MAT-files in the tests. Debian's package serves only Debian's own Python. */
+export const scipy = {
+  isThere: () => ['/usr/bin/python3', 'python3'].some(name => spawnSync(name, ['-c', 'import scipy.io']).status === 0),
+  debianPackage: 'python3-scipy',
+}
 /** Makes networks of their own, where discovery is tried. */
 export const networks = { names: ['ip'], debianPackage: 'iproute2' }
 

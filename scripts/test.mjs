@@ -1,9 +1,11 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chromium, installPackages, installPrograms, networks, pseudoTerminals, python, run } from './setup.mjs'
+import { chromium, installPackages, installPrograms, networks, pseudoTerminals, python, run, scipy } from './setup.mjs'
 
 installPackages()
 const hasPrograms = process.platform !== 'linux' || installPrograms([chromium, pseudoTerminals, python, networks])
+// Without it the tests that need it are skipped, and say so; under CI they fail.
+if (process.platform === 'linux') installPrograms([scipy])
 
 const binaries = 'node_modules/.bin'
 const resultFile = 'node_modules/.cache/test-results.json'

@@ -1,0 +1,128 @@
+import { isPlainRecord } from '@/base/objects'
+import { supportsCoordinateTransform } from '@/data/workers/columns/coordinate-systems'
+import { selectExportColumns } from '@/data/workers/columns/export-columns'
+import { defaultSensorConfig, STRING_DATA_ID } from '@/data/workers/conversion-config'
+import { ExportLevel } from '@/records/export-level'
+import { exportedValueReader, type DataRecord } from '@/records/kit'
+import type { SensorConfigGroup, SensorConfigTree } from '@/records/orvex/sensor-config'
+import type { StringData } from '@/records/orvex/string-data'
+
+/** What a recording holds of one record id. */
+export interface DatasetSummary {
+  /** The record id. */
+  value: number
+  label: string
+  className: string
+  /** The damaged ones included. */
+  count: number
+  nInvalid: number
+  supportCoordinateTransformation: boolean
+  /** By column name. */
+  units: Record<string, string>
+}
+
+export type PressurePoint = [time: Date, pressure: number]
+
+export interface DatasetInventory {
+  addDataset(record: DataRecord): void
+  /** Empty, or the earliest and the latest time. */
+  readonly range: Date[]
+  /** In the order of the records; of a long recording every second, fourth, … and the last. */
+  readonly pressureData: PressurePoint[]
+  readonly datasets: ReadonlyMap<number, DatasetSummary>
+  readonly content: DatasetSummary[]
+  /** The configuration text that the recording begins with. */
+  readonly stringData: string
+  readonly sensorConfig: SensorConfigTree
+}
+
+/** A season of a velocimeter has a hundred million pressures, of which the chart shows a thousand. */
+const mostPressures = 2 ** 16
+
+const readTime = exportedValueReader('dateTime')
+const readPressure = exportedValueReader('pressure')
+const readGroupPressure = exportedValueReader('pressureData.pressure')
+
+export function createDatasetInventory(): DatasetInventory {
+  const datasets = new Map<number, DatasetSummary>()
+  const pressures = createThinningSeries()
+  let [earliest, latest] = [Infinity, -Infinity]
+  let configuration: StringData | undefined
+
+  return {
+    addDataset(record) {
+      const { id, checkSumOk } = record
+      let summary = datasets.get(id)
+      if (!summary) datasets.set(id, (summary = summarize(record)))
+      summary.count++
+      if (!checkSumOk) summary.nInvalid++
+      // A damaged text could hold a wrong transfer matrix, and with it change every velocity.
+      else if (id === STRING_DATA_ID) configuration ??= record as StringData
+
+      const date = readTime(record)
+      const time = date instanceof Date ? date.getTime() : NaN
+      if (Number.isNaN(time)) return
+      if (time < earliest) earliest = time
+      if (time > latest) latest = time
+      const pressure = readPressure(record) ?? readGroupPressure(record)
+      if (checkSumOk && typeof pressure === 'number') pressures.add(time, pressure)
+    },
+    get range() {
+      return earliest <= latest ? [new Date(earliest), new Date(latest)] : []
+    },
+    get pressureData() {
+      return pressures.getPoints()
+    },
+    datasets,
+    get content() {
+      return [...datasets.values()]
+    },
+    get stringData() {
+      // Instruments put a byte in front that tells the kind of text.
+      const text = configuration?.string ?? ''
+      return /^(ID|READID|GETCLOCKSTR|READCLOCKSTR)/.test(text) ? text : text.slice(1)
+    },
+    get sensorConfig() {
+      return withIdentity(configuration?.sensorConfigTree ?? defaultSensorConfig)
+    },
+  }
+}
+
+function summarize(record: DataRecord): DatasetSummary {
+  const columns = selectExportColumns(record, { level: ExportLevel.all, useAllDecimals: false })
+  return {
+    value: record.id,
+    label: record.label,
+    className: record.className,
+    count: 0,
+    nInvalid: 0,
+    supportCoordinateTransformation: supportsCoordinateTransform(record.id),
+    units: Object.fromEntries(columns.flatMap(({ name, unit }) => (unit ? [[name, unit]] : []))),
+  }
+}
+
+/** The Pellix2 names itself in a READID line. */
+function withIdentity(tree: SensorConfigTree): SensorConfigTree {
+  const isUnnamed = tree.ID.STR === '' && tree.ID.SN === 0
+  return isUnnamed && isPlainRecord(tree.READID)
+    ? { ...tree, ID: { ...tree.ID, ...(tree.READID as SensorConfigGroup) } }
+    : tree
+}
+
+function createThinningSeries() {
+  let kept: [time: number, value: number][] = []
+  let [count, step, lastTime, lastValue] = [0, 1, 0, 0]
+  return {
+    add(time: number, value: number) {
+      lastTime = time
+      lastValue = value
+      if (count++ % step !== 0 || kept.push([time, value]) < mostPressures) return
+      kept = kept.filter((_, i) => i % 2 === 0)
+      step *= 2
+    },
+    getPoints(): PressurePoint[] {
+      const hasLast = count === 0 || (count - 1) % step === 0
+      return (hasLast ? kept : [...kept, [lastTime, lastValue]]).map(([time, value]) => [new Date(time), value])
+    },
+  }
+}

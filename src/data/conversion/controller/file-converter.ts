@@ -1,0 +1,239 @@
+import { downsampleEvenly } from '@/base/lists'
+import { chooseOutputFile, fileStem, lettersOnly } from '@/data/conversion/output-file'
+import {
+  ConversionState,
+  defaultConversionConfig,
+  defaultSensorConfig,
+  RAW_ECHOSOUNDER_IDS,
+  type ConversionConfig,
+  type OutputFormat,
+  type SentConversionConfig,
+} from '@/data/workers/conversion-config'
+import { concatFileStreams } from '@/data/workers/input-files'
+import { visitDatasets } from '@/records/lookup'
+import type { SensorConfigTree } from '@/records/orvex/sensor-config'
+import { startConversionJob, type ConversionJob, type JobResult } from './conversion-job'
+import {
+  createDatasetInventory,
+  type DatasetInventory,
+  type DatasetSummary,
+  type PressurePoint,
+} from './dataset-inventory'
+import { createStatusReporter, type StatusCallbacks } from './status-reporter'
+
+export interface FileConverterOptions extends Partial<ConversionConfig>, StatusCallbacks {
+  onReadyChange?: (isReady: boolean) => void
+  onLoadedChange?: (isLoaded: boolean) => void
+  /** `cause` is the failure behind a text that doesn't name it. */
+  onErrorMessage?: (title: string, text: string, cause?: unknown) => void
+}
+
+/** What a scan found. */
+export interface FileMeta {
+  content: DatasetSummary[]
+  stringData: string
+  sensorConfig: SensorConfigTree
+  /** Empty, or the first and the last time. */
+  range: Date[]
+  pressureData: PressurePoint[]
+}
+
+/**
+ * From chosen files to a converted one. It shows nothing itself: all news goes to the callbacks.
+ *
+ *     converter.setFiles(files)
+ *     const { content } = await converter.loadFileMeta()
+ *     converter.setConfig({ validDatasetIds: content.map(summary => summary.value) })
+ *     await converter.convert()
+ */
+export interface FileConverter {
+  setConfig(settings: Partial<ConversionConfig>): void
+  getCfg(): Readonly<ConversionConfig>
+  /** Voids the last scan, and ends one that runs. */
+  setFiles(files: readonly File[]): void
+  /** Empty when the scan finds nothing, fails or is cancelled. */
+  loadFileMeta(): Promise<FileMeta>
+  /** Asks where to save, under that title; completes when the conversion has ended, in whatever way. */
+  convert(dialogTitle?: string): Promise<void>
+  /** The conversion or the scan, whichever runs. */
+  cancel(): void
+}
+
+const pressurePreviewLength = 1000
+
+export const emptyFileMeta = (): FileMeta => ({
+  content: [],
+  stringData: '',
+  sensorConfig: defaultSensorConfig,
+  range: [],
+  pressureData: [],
+})
+
+/** Several tables, the units among them, go into a zip archive. */
+export function outputKindOf({
+  outputFormat,
+  validDatasetIds,
+  includeUnitsFile,
+}: Pick<ConversionConfig, 'outputFormat' | 'validDatasetIds' | 'includeUnitsFile'>): OutputFormat {
+  const outputFileCount = validDatasetIds.length + (includeUnitsFile ? 1 : 0)
+  return outputFormat === 'CSV' && outputFileCount > 1 ? 'Zip' : outputFormat
+}
+
+export function createFileConverter(options: FileConverterOptions = {}): FileConverter {
+  const cfg: ConversionConfig = { ...defaultConversionConfig, ...options }
+  const { reportState, reportProgress } = createStatusReporter(options)
+  const reportError = options.onErrorMessage ?? (() => {})
+  let files: File[] = []
+  /** Of the present files, once they are scanned and hold something. */
+  let scanned: DatasetInventory | undefined
+  let isReady = false
+  let isConverting = false
+  let scan: AbortController | undefined
+  let job: ConversionJob | undefined
+
+  function updateReady(): void {
+    const wasReady = isReady
+    isReady = scanned !== undefined && cfg.validDatasetIds.length > 0
+    if (isReady !== wasReady) options.onReadyChange?.(isReady)
+  }
+
+  function setScanned(inventory: DatasetInventory | undefined): void {
+    scanned = inventory
+    options.onLoadedChange?.(inventory !== undefined)
+    updateReady()
+  }
+
+  async function loadFileMeta(): Promise<FileMeta> {
+    if (files.length === 0) throw new Error('No file set')
+    reportState(ConversionState.loading)
+    const abortController = (scan = new AbortController())
+    try {
+      const meta = acceptScan(await scanFiles(abortController))
+      reportState(ConversionState.done)
+      return meta
+    } catch (failure) {
+      const { aborted } = abortController.signal
+      if (!aborted) console.error('Error loading file:', failure)
+      // The state is that of a newer scan, if there is one.
+      if (scan === abortController) reportState(aborted ? ConversionState.canceled : ConversionState.failed)
+      return emptyFileMeta()
+    }
+  }
+
+  async function scanFiles(abortController: AbortController): Promise<DatasetInventory> {
+    const inventory = createDatasetInventory()
+    const { stream, size } = concatFileStreams(files)
+    const reading = visitDatasets(stream, { size, abortController, invalidAction: 'log' }, ({ dataset }) => {
+      if (!cfg.ignoreDatasetIds.includes(dataset.id)) inventory.addDataset(dataset)
+    })
+    for await (const progress of reading) reportProgress(progress)
+    reportProgress(1)
+    return inventory
+  }
+
+  function acceptScan(inventory: DatasetInventory): FileMeta {
+    const { content, stringData, sensorConfig, range } = inventory
+    if (content.length === 0) {
+      reportError('No Content', 'No valid data packages found in the file, please check the file.')
+      return emptyFileMeta()
+    }
+    setScanned(inventory)
+    const invalidCount = content.reduce((sum, { nInvalid }) => sum + nInvalid, 0)
+    if (invalidCount > 0) {
+      reportError(
+        'Invalid Data',
+        `${invalidCount} invalid data packages found, these will be skipped during conversion.`,
+      )
+    }
+    return {
+      content,
+      stringData,
+      sensorConfig,
+      range,
+      pressureData: downsampleEvenly(inventory.pressureData, pressurePreviewLength),
+    }
+  }
+
+  async function convert(dialogTitle?: string): Promise<void> {
+    if (files.length === 0) throw new Error('No file set')
+    if (cfg.outputFormat !== 'Matlab' && cfg.validDatasetIds.some(id => RAW_ECHOSOUNDER_IDS.includes(id))) {
+      return reportError('Unsupported Output Format', 'Raw Echosounder conversion only possible with Matlab.')
+    }
+    // The page stays in reach while the dialog is open: the job is the one that the dialog was opened for.
+    const kind = outputKindOf(cfg)
+    const sentCfg = JSON.parse(JSON.stringify(cfg)) as SentConversionConfig
+    const inventory = scanned
+    const target = await chooseOutputFile(getOutputStem(), kind, dialogTitle).catch(failure => {
+      console.error('Error getting output file:', failure)
+      reportState(ConversionState.failed)
+    })
+    if (!target) return
+    if (!isReady || !inventory || inventory !== scanned) throw new Error('Not ready')
+
+    const listener = { onProgress: reportProgress, onSaving: () => reportState(ConversionState.saving) }
+    const inputs = files
+    job = startConversionJob(
+      kind,
+      { files: inputs, cfg: sentCfg, sensorConfig: inventory.sensorConfig },
+      target,
+      listener,
+    )
+    reportState(ConversionState.converting)
+    const result = await job.result
+    if (result.state === ConversionState.failed) result.error = (await findUnreadable(inputs)) ?? result.error
+    job = undefined
+    reportResult(result)
+  }
+
+  function getOutputStem(): string {
+    const stem = fileStem(files[0].name)
+    const only = cfg.validDatasetIds.length === 1 ? scanned?.datasets.get(cfg.validDatasetIds[0]) : undefined
+    return only ? `${stem}_${lettersOnly(only.label)}` : stem
+  }
+
+  function reportResult(result: JobResult): void {
+    if (result.state === ConversionState.failed) {
+      console.error(result.error)
+      reportError('Conversion Error', 'There was an error during conversion, please contact support', result.error)
+    } else if (result.state === ConversionState.done && result.trimmedCount > 0) {
+      reportError(
+        'Incomplete Export',
+        `The file was saved, but ${result.trimmedCount} data packages have values that the first of their type lacks, such as more cells, other axes or another sensor. These values were left out. To get them, export a range that begins with such a package.`,
+      )
+    }
+    reportState(result.state)
+  }
+
+  return {
+    setConfig(settings) {
+      Object.assign(cfg, settings)
+      updateReady()
+    },
+    getCfg: () => cfg,
+    setFiles(newFiles) {
+      scan?.abort()
+      // A list of its own: a reactive one can't be sent to a worker.
+      files = [...newFiles]
+      setScanned(undefined)
+    },
+    loadFileMeta,
+    async convert(dialogTitle) {
+      if (isConverting) return
+      isConverting = true
+      await convert(dialogTitle).finally(() => (isConverting = false))
+    },
+    cancel: () => (job ? job.cancel() : scan?.abort()),
+  }
+}
+
+/** The stream of a file that was moved or changed, or whose drive was pulled, fails with a mere "network error". */
+async function findUnreadable(files: readonly File[]): Promise<Error | undefined> {
+  for (const file of files) {
+    try {
+      await file.slice(0, 1).arrayBuffer()
+    } catch (cause) {
+      return new Error(`"${file.name}" was moved or changed since it was chosen: choose it again`, { cause })
+    }
+  }
+  return undefined
+}

@@ -1,0 +1,81 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { groupRecorderFiles, mainLabelOf, type DownloadFileGroup, type RecorderFile } from './recorder-files'
+
+/** What the page says after a download. */
+export interface DownloadMessages {
+  /** Empty: nothing to show. */
+  message: string
+  details: string[]
+  color: 'positive' | 'warning' | 'negative'
+}
+
+export const emptyDownloadMessages: DownloadMessages = { message: '', details: [], color: 'positive' }
+
+/** The recorder of the connected instrument as it was last listed. */
+export const useDownloadDataStore = defineStore('downloadData', () => {
+  const fileList = shallowRef<RecorderFile[]>([])
+  const datasets = shallowRef<{ groups: DownloadFileGroup[]; mainLabel?: string }>({ groups: [] })
+  const downloadMessages = shallowRef(emptyDownloadMessages)
+  const hasFiles = ref(false)
+  const isReadingFiles = ref(false)
+  /** The page must not take a recorder that could not be listed for an empty one. */
+  const hasListingFailed = ref(false)
+  const isRawDataIncluded = ref(false)
+
+  const fileGroupList = computed(() => {
+    const { groups, mainLabel } = datasets.value
+    if (isRawDataIncluded.value) return groups
+    return groups.map(group => ({ ...group, extensions: group.extensions.filter(label => label !== mainLabel) }))
+  })
+
+  function updateDownloadMessages(change: Partial<DownloadMessages>): void {
+    downloadMessages.value = { ...downloadMessages.value, ...change }
+  }
+
+  const clearDownloadMessages = () => updateDownloadMessages({ message: '', details: [] })
+
+  /** Never fails: the user has been told. */
+  async function readFiles(): Promise<void> {
+    try {
+      const instrument = requireRecorder()
+      clearDownloadMessages()
+      isReadingFiles.value = true
+      const listing = (await instrument.listFiles().finally(() => (isReadingFiles.value = false))) as RecorderFile[]
+      const mainLabel = mainLabelOf(instrument.type)
+      fileList.value = listing
+      hasListingFailed.value = false
+      hasFiles.value = listing.length > 0
+      datasets.value = { groups: groupRecorderFiles(listing, mainLabel), mainLabel }
+    } catch (failure) {
+      hasListingFailed.value = true
+      reportFailure(failure, LogMap.READ_FILES_ERROR, 'Failed to read files')
+    }
+  }
+
+  return {
+    fileList,
+    fileGroupList,
+    downloadMessages,
+    hasFiles,
+    isReadingFiles,
+    hasListingFailed,
+    isRawDataIncluded,
+    readFiles,
+    updateDownloadMessages,
+    clearDownloadMessages,
+  }
+})
+
+/** The current instrument, if it has a recorder with files. */
+export function requireRecorder(): OrvexInstrument {
+  const { instrument } = useInstrumentStore()
+  if (!instrument) throw new Error('Instrument is not defined')
+  if (instrument.isVirtual) throw new Error('Instrument is virtual')
+  if (instrument.family === 'TESSEL') throw new Error('Instrument is tessel')
+  return instrument
+}

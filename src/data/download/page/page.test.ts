@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { downloadMessages } from '@/i18n/data/download-messages'
+import { createTranslator } from '@/i18n/translator'
+import { error } from '../../../../simulator/peer/replies'
+import { useDownloadDataStore } from '../download-data-store'
+import { confirmEraseRecorder } from '../erase-recorder'
+import { connectRecorder, listed } from '../test-recorder'
+import { useBulkDownload } from './use-bulk-download'
+import { useFileSelection } from './use-file-selection'
+
+vi.mock('@/shell/confirm-dialog', () => ({ confirmDialog: async () => true }))
+const t = createTranslator(downloadMessages, 'en')
+
+async function openPage() {
+  const recorder = await connectRecorder({
+    'A.odl': Buffer.alloc(9),
+    'B.odl': Buffer.alloc(30_000),
+    C: Buffer.alloc(1),
+  })
+  const picker = vi.fn(async () => recorder.target.directory)
+  Object.assign(window, { showDirectoryPicker: picker })
+  const store = useDownloadDataStore()
+  await store.readFiles()
+  const page = effectScope()
+  const bulk = page.run(() => useBulkDownload(t))!
+  return { ...recorder, store, page, bulk, picker, download: () => bulk.downloadSelectedRows(store.fileList) }
+}
+
+test('a file that fails stops no other, and a cancelled picker leaves the message', async () => {
+  const { store, download, orders, saved, picker } = await openPage()
+  orders.conduct = command => (command.includes('B.odl') ? { refusal: error() } : undefined)
+  await download()
+  picker.mockRejectedValueOnce(new DOMException('Cancelled', 'AbortError'))
+  await download()
+  expect([...saved.keys()]).toEqual(['A.odl', 'C'])
+  expect(store.downloadMessages).toEqual({
+    message: 'Downloaded 2 of 3 files; 1 failed.',
+    details: ['B.odl: Failed to read data. Retried 5 times.'],
+    color: 'warning',
+  })
+
+  orders.conduct = () => ({ refusal: error() })
+  await download()
+  expect(store.downloadMessages.color).toBe('negative')
+})
+
+test('leaving the page ends the download, and the user is told', async () => {
+  const { download, orders, page, notices, getRequests } = await openPage()
+  orders.conduct = command => void (command.includes('B.odl') && page.stop())
+  await download()
+  expect(getRequests()).toHaveLength(2)
+  expect(notices).toEqual(['Download canceled after 1 of 3 files.'])
+})
+
+test('a failed listing and a refused erase are told, and change nothing', async () => {
+  const { store, orders, notices } = await openPage()
+  orders.conduct = command => (/^(ERASE|LISTFILES)/.test(command) ? { refusal: error() } : undefined)
+  const isErasing = ref(false)
+  await store.readFiles()
+  await confirmEraseRecorder(t, isErasing)
+  expect(notices).toEqual(['Failed to read files', expect.stringMatching(/^Error when erasing recorder: No error/)])
+  expect([store.fileList.length, store.isReadingFiles, isErasing.value]).toEqual([3, false, false])
+})
+
+test('all rows are selected at first and after a reset, but not those that come later', async () => {
+  const rows = ref([] as ReturnType<typeof listed>[])
+  const key = ref(0)
+  const { selectedFilenames, allSelected } = useFileSelection(rows, key)
+  const show = async (...names: string[]) => {
+    rows.value = names.map(name => listed(name))
+    await nextTick()
+    return [selectedFilenames.value.join(''), allSelected.value]
+  }
+  expect(allSelected.value).toBe(false)
+  expect(await show('a', 'b')).toEqual(['ab', true])
+  expect(await show('b', 'c')).toEqual(['b', null])
+  key.value++
+  expect(await show('b', 'c')).toEqual(['bc', true])
+})

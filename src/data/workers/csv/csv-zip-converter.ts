@@ -1,0 +1,64 @@
+import type { ExportColumn } from '@/data/workers/columns/export-columns'
+import { createTableSet } from '@/data/workers/columns/table-set'
+import { ConversionState } from '@/data/workers/conversion-config'
+import { Converter } from '@/data/workers/converter'
+import type { OutputWriter } from '@/data/workers/output-channel'
+import type { DataRecord } from '@/records/kit'
+import { createCsvLines } from './csv-lines'
+import { TextBuffer } from './text-buffer'
+import { writeArchive, ZipEntry } from './zip-archive'
+
+const pieceBytes = 1024 * 1024
+
+/** A table for each record id and one of the units, in a zip archive. Only the compressed text waits for the end. */
+export class CsvZipConverter extends Converter {
+  protected override async convert(output: OutputWriter): Promise<void> {
+    const tableSet = createTableSet((first, _id: number) => this.#openTable(first))
+    for await (const progress of this.getStreamIterator(({ dataset, idx }) => tableSet.add(dataset.id, dataset, idx))) {
+      this.setProgress(progress)
+    }
+    const tables = tableSet.finish()
+    this.setProgress(1)
+    this.sendMessage({ type: 'state', data: ConversionState.saving })
+
+    const entries = new Map<string, ZipEntry>()
+    for (const [id, { label, finish }] of [...tables].sort(([a], [b]) => a - b)) {
+      // Ids may share a label, and of two entries with one name only one survives the unpacking.
+      entries.set(entries.has(`${label}.csv`) ? `${label} ${id}.csv` : `${label}.csv`, finish())
+    }
+    const columns = [...tables.values()].flatMap(table => table.columns)
+    if (this.cfg.includeUnitsFile && columns.length > 0) {
+      entries.set('Units.csv', new ZipEntry().add(new TextEncoder().encode(unitsTable(columns)), true))
+    }
+    await writeArchive(entries, output)
+  }
+
+  #openTable(first: DataRecord) {
+    const lines = createCsvLines(first, this.job)
+    const entry = new ZipEntry()
+    const text = new TextBuffer()
+    text.addText(`${lines.csvHeaderLine}\n`)
+    return {
+      label: first.label || 'Unknown',
+      columns: lines.columns,
+      add(record: DataRecord, idx: number) {
+        lines.csvRow(record, idx, text)
+        text.addText('\n')
+        if (text.length >= pieceBytes) entry.add(text.take())
+      },
+      finish: () => entry.add(text.take(), true),
+    }
+  }
+}
+
+/** Always with commas, whatever the delimiter of the tables. Of columns with one name the first counts. */
+export function unitsTable(columns: readonly Pick<ExportColumn, 'name' | 'unit' | 'description'>[]): string {
+  const lines = new Map<string, string>()
+  for (const { name, unit = '', description } of columns) {
+    if (lines.has(name)) continue
+    lines.set(name, [name, unit, description.filter(line => line !== '').join(' ')].map(quote).join(','))
+  }
+  return ['Variable,Unit,Description', ...lines.values()].join('\n')
+}
+
+const quote = (field: string) => (/[",\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)

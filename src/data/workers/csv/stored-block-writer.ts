@@ -1,0 +1,104 @@
+import { lengthOf, type ColumnLayout } from '@/data/workers/columns/column-layout'
+import { storedSamplesFinder, type DataRecord, type StoredSamples } from '@/records/kit'
+import type { TextBuffer } from './text-buffer'
+
+/** Writes the fields of a column, each behind its delimiter; false, with nothing written, when it can't. */
+export type BlockWriter = (record: DataRecord, text: TextBuffer) => boolean
+
+/** The text of a stored number, its delimiter in front. */
+type TextOf = (stored: number) => string
+
+/** Two plans may have a scale each; a scale that keeps changing is not worth its tables. */
+const mostScales = 4
+/** A text is copied in one move, as the bits of a double (UTF-8 never spells a NaN); longer ones are made anew each time. */
+const slotBytes = 8
+const tooLong = 255
+
+/**
+ * The quick way for blocks of 8-bit and 16-bit samples, which make up most of a profile's line: each stored number is
+ * turned into text once, and later looked up. It serves records of the same shape as the first; undefined for a column
+ * that is no such block.
+ */
+export function createBlockWriter(first: DataRecord, layout: ColumnLayout, delimiter: string): BlockWriter | undefined {
+  const { column, kind, isAsStored } = layout
+  const find = storedSamplesFinder(first, column.path)
+  const shape = find?.(first)
+  if (!find || !shape || !['u8', 'u16', 'i16'].includes(shape.type)) return undefined
+  if (kind !== 'list' && kind !== 'matrix' && kind !== 'objectArray') return undefined
+  const keys =
+    kind === 'objectArray' && lengthOf(layout.first) > 0 ? Object.keys((layout.first as object[])[0]) : undefined
+  const toText = (value: unknown) => delimiter + column.strConverter(value)
+
+  const createTables = ({ type, scale, noValue, noValueAs, members }: StoredSamples): TextTable[] => {
+    const count = type === 'u8' ? 1 << 8 : 1 << 16
+    if (keys && members) return keys.map(key => new TextTable(count, word => toText(members[key].decode(word, 0))))
+    const sampleOf = (stored: number) => (stored === noValue ? noValueAs : stored * scale)
+    return [new TextTable(count, bits => toText(sampleOf(type === 'i16' ? (bits << 16) >> 16 : bits)))]
+  }
+
+  const scales: number[] = []
+  const tablesByScale: TextTable[][] = []
+  return (record, text) => {
+    const samples = find(record)
+    if (!samples || samples.rows !== shape.rows || samples.columns !== shape.columns || !isAsStored(record))
+      return false
+    let index = scales.indexOf(samples.scale)
+    if (index < 0) {
+      if (scales.length === mostScales) return false
+      index = scales.push(samples.scale) - 1
+      tablesByScale.push(createTables(samples))
+    }
+    for (const table of tablesByScale[index]) table.write(record.rawData, samples, text)
+    return true
+  }
+}
+
+const encoder = new TextEncoder()
+
+class TextTable {
+  readonly #textOf: TextOf
+  readonly #slots: Float64Array
+  /** 0 where the text is not made yet. */
+  readonly #lengths: Uint8Array
+
+  constructor(count: number, textOf: TextOf) {
+    this.#textOf = textOf
+    this.#slots = new Float64Array(count)
+    this.#lengths = new Uint8Array(count)
+  }
+
+  /** Cell after cell, in each the rows in turn. */
+  write(data: Uint8Array, { type, start, rows, columns }: StoredSamples, text: TextBuffer): void {
+    const width = type === 'u8' ? 1 : 2
+    const rowBytes = columns * width
+    const room = rows * columns * slotBytes
+    const slots = this.#slots
+    const lengths = this.#lengths
+    text.reserve(room)
+    let { view, length: end } = text
+    for (let cell = start; cell < start + rowBytes; cell += width) {
+      for (let row = 0, at = cell; row < rows; row++, at += rowBytes) {
+        const stored = width === 1 ? data[at] : data[at] | (data[at + 1] << 8)
+        const length = lengths[stored] || this.#enter(stored)
+        if (length === tooLong) {
+          text.length = end
+          text.addText(this.#textOf(stored))
+          text.reserve(room)
+          view = text.view
+          end = text.length
+          continue
+        }
+        view.setFloat64(end, slots[stored], true)
+        end += length
+      }
+    }
+    text.length = end
+  }
+
+  #enter(stored: number): number {
+    const bytes = encoder.encode(this.#textOf(stored))
+    const fits = bytes.length <= slotBytes
+    if (fits) new Uint8Array(this.#slots.buffer).set(bytes, stored * slotBytes)
+    return (this.#lengths[stored] = fits ? bytes.length : tooLong)
+  }
+}

@@ -1,0 +1,4 @@
+import { runWorker } from '@/data/workers/worker-life'
+import { MatConverter } from './mat-converter'
+
+runWorker(new MatConverter())
