@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { chooseFileToSave } from '@/engine/files/save-file'
+import type { Magnetometer } from '../../../../simulator/instrument/magnetometer'
+import { error } from '../../../../simulator/peer/replies'
+import { connectBench, passUntil, settle } from '../../test-bench'
+import { usePressureOffset } from '../pressure/use-pressure-offset'
+import { simulateTurn } from '../test-turn'
+import { openCompassProcedure, Step } from './compass-procedure'
+
+vi.mock('@/engine/files/save-file')
+
+const zeroing = 'SETUSER,HX=0,HY=0,HZ=35'
+const restoring = 'SETUSER,HX=7,HY=-3,HZ=35'
+const calibrating = 'SETUSER,HX=-120,HY=80,HZ=35'
+
+/** An open tab. The bench's line carries no stream: `turn` hands the lines to whoever reads it. */
+async function openTab() {
+  const bench = await connectBench('serial', 'ondrel2')
+  const instrument = bench.getInstrument()
+  await settle(
+    instrument.configure({ user: { pressureOffset: 10, hardIronX: 7, hardIronY: -3, hardIronZ: 35 } }, false),
+  )
+  await settle(instrument.saveUserCalibration())
+  bench.host.received.length = 0
+  const startDataParser = vi.spyOn(instrument.device, 'startDataParser').mockReturnValue(new Promise(() => {}))
+  const hear = (item: { data: unknown } | { error: Error }) => startDataParser.mock.lastCall![1](item)
+  const procedure = openCompassProcedure(instrument)
+  await passUntil(() => bench.told.length > 0)
+  return {
+    ...bench,
+    procedure,
+    state: procedure.state,
+    breakStream: () => hear({ error: new Error('TIMEOUT') }),
+    turn(orders?: Partial<Magnetometer>, seconds = 30) {
+      for (const sample of simulateTurn(seconds, orders)) {
+        hear({ data: Object.fromEntries(Object.entries(sample).map(([name, value]) => [name.toUpperCase(), value])) })
+      }
+    },
+    refuse(keyword?: string) {
+      bench.host.conduct = command => (command.split(',')[0] === keyword ? { refusal: error() } : undefined)
+    },
+  }
+}
+type Tab = Awaited<ReturnType<typeof openTab>>
+
+it('saves the new offsets once, and stays in its step until they are saved', async () => {
+  const { procedure, state, turn, refuse, listChanges, told } = await openTab()
+  await settle(Promise.all([procedure.start(), procedure.start()]))
+  turn()
+  await settle(procedure.stop())
+  refuse('SAVE')
+  await settle(procedure.update())
+  expect([state.step, told.at(-1)]).toEqual([Step.Update, 'Failed to set compass offset'])
+
+  refuse()
+  await settle(Promise.all([procedure.update(), procedure.update(), procedure.cancel()]))
+  expect([state.step, told.at(-1)]).toEqual([Step.Done, 'Compass offset set to [-120.0000, 80.0000, 35.0000]'])
+  procedure.close()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(listChanges()).toEqual([zeroing, calibrating, 'SAVE,USER', calibrating, 'SAVE,USER'])
+})
+
+it.each<[string, (tab: Tab) => unknown]>([
+  ['Cancel', ({ procedure }) => procedure.cancel()],
+  ['Cancel in the middle of Stop', ({ procedure }) => Promise.all([procedure.stop(), procedure.cancel()])],
+  [
+    'Cancel after the stream has ended by itself',
+    async ({ procedure, breakStream }) => {
+      breakStream()
+      await vi.waitUntil(() => !procedure.instrument.isStreaming.value, 10_000)
+      await procedure.cancel()
+    },
+  ],
+  ['leaving the tab before Update', ({ procedure }) => procedure.stop().then(procedure.close)],
+  ['stopping on another page', ({ procedure, getInstrument }) => (procedure.close(), getInstrument().stopStreaming())],
+  ['a stream that breaks on another page', ({ procedure, breakStream }) => (procedure.close(), breakStream())],
+])('leaves the offsets as they were, and the samples in their file, after %s', async (_, giveUp) => {
+  const tab = await openTab()
+  const write = vi.fn()
+  const writer = { write, close: vi.fn(), abort: vi.fn() }
+  vi.mocked(chooseFileToSave).mockResolvedValue({ createWritable: async () => writer } as never)
+  await tab.procedure.setSaveDataToFile(true)
+  await settle(tab.procedure.start())
+  tab.turn({}, 1)
+  await settle(Promise.resolve(giveUp(tab)))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([tab.listChanges(), tab.instruments.isStreamingCalibration]).toEqual([[zeroing, restoring], false])
+  expect(tab.simulated.settings.get('USER')?.get('HX')?.value).toBe('7')
+  expect(write.mock.calls).toEqual([[expect.stringMatching(/^\[\{"calHx":\d+,"calHy"/)]])
+})
+
+it.each([
+  ['still zero', false, [restoring]],
+  ['back after a restart', true, []],
+])('sees to offsets that are %s before a pressure offset is saved after a lost link', async (_, restarts, first) => {
+  const { procedure, host, simulated, connect, getInstrument, listChanges, told } = await openTab()
+  await settle(procedure.start())
+  host.pull()
+  procedure.close()
+  await passUntil(() => told.some(message => message.includes('offsets are still zero')))
+  if (restarts) simulated.restart()
+  else simulated.enter('command')
+  await connect()
+  await settle(usePressureOffset(getInstrument).setOffset())
+  expect(listChanges()).toEqual([zeroing, ...first, 'SETUSER,POFF=10', 'SAVE,USER'])
+})
+
+it.each(['GETUSER', 'SETUSER'])('collects nothing for a calibration when %s is refused', async keyword => {
+  const { procedure, state, refuse, simulated, told } = await openTab()
+  refuse(keyword)
+  await settle(procedure.start())
+  expect([state.step, simulated.state, told.at(-1)]).toEqual([
+    Step.Collect,
+    'command',
+    'Failed to start compass calibration.',
+  ])
+})
+
+it('offers no update after a poor turn, and changes nothing in a verification', async () => {
+  const { procedure, state, turn, listChanges, told } = await openTab()
+  await settle(procedure.start())
+  turn({ roundness: 0.88 })
+  await settle(Promise.all([procedure.stop(), procedure.update()]))
+  expect([state.step, told.at(-1)]).toEqual([Step.Collect, 'Compass calibration failed'])
+
+  await settle(procedure.cancel())
+  state.verify = true
+  await settle(procedure.start())
+  await settle(procedure.stop())
+  expect([state.step, procedure.turn.readings.verdict, told.at(-1)]).toEqual([Step.Done, 'negative', 'Empty data set'])
+  expect(listChanges()).toEqual([zeroing, restoring])
+})
+
+it('takes 10,000 samples and no more', async () => {
+  const { procedure, turn } = await openTab()
+  await settle(procedure.start())
+  turn({ path: 'tumbling' }, 700)
+  expect([procedure.turn.getSamples().length, procedure.turn.readings.sampleCount]).toEqual([10_000, 10_000])
+})
+
+it.each([
+  [false, ['SETUSER,HX=0,HY=0,HZ=35', 'SAVE,USER'], 35],
+  [true, [], 0],
+])('sets factory defaults (3D: %s), and knows the settings after them', async (mode3D, further, hardIronZ) => {
+  const { procedure, state, listChanges, getInstrument } = await openTab()
+  state.mode3D = mode3D
+  await settle(procedure.setFactoryDefaults())
+  expect(listChanges()).toEqual(['SETDEFAULT,USER', 'SAVE,USER', ...further])
+  expect(getInstrument().config.value.user).toMatchObject({ pressureOffset: 9.5, hardIronX: 0, hardIronZ })
+})

@@ -1,0 +1,226 @@
+import { Mutex } from 'async-mutex'
+import { effectScope, shallowReactive, watch } from 'vue'
+import type { SaveTarget } from '@/engine/files/save-file'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { Instrument } from '@/instruments/objects/class-lookup'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { reportSuccess } from '../../reports'
+import { magnetometerOf } from '../fit/magnetometers'
+import { noOffset } from '../fit/points'
+import { isReachable, useDisplacedOffsets } from '../hard-iron'
+import { chooseCompassFile, loadSamples, saveSamples } from './compass-file'
+import { startCompassStream } from './compass-stream'
+import { createCompassTurn } from './compass-turn'
+import { useInstrumentOffsets } from './instrument-offsets'
+
+export enum Step {
+  Start = 1,
+  Collect,
+  Update,
+  Done,
+}
+
+export type CompassProcedure = ReturnType<typeof createCompassProcedure>
+
+const offsetsLeftZero =
+  'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
+  'Connect again and open the compass calibration, or switch the instrument off and on.'
+
+const procedures = new WeakMap<Instrument, CompassProcedure>()
+
+/** For a tab that opens: the calibration that was left running on this instrument, or a new one. */
+export function openCompassProcedure(instrument: Instrument): CompassProcedure {
+  const running = procedures.get(instrument)
+  const procedure = running ?? createCompassProcedure(instrument)
+  procedures.set(instrument, procedure)
+  procedure.state.isShown = true
+  return procedure
+}
+
+function createCompassProcedure(instrument: Instrument) {
+  const instrumentStore = useInstrumentStore()
+  const magnetometer = magnetometerOf(instrument.type)
+  const state = shallowReactive({
+    step: Step.Start,
+    verify: false,
+    tiltCompensation: false,
+    mode3D: false,
+    /** For "Save data to file". */
+    saveFile: undefined as SaveTarget | undefined,
+    isReplaying: false,
+    /** The name of the file that could not be loaded. */
+    unreadableFile: undefined as string | undefined,
+    isShown: true,
+  })
+  const { offsets, readOffsets, writeOffsets, zero, putBack, setFactoryDefaults } = useInstrumentOffsets(instrument)
+  const turn = createCompassTurn(magnetometer, () => {
+    return { magnetometer, mode3D: state.mode3D, verify: state.verify, offsetZ: offsets.inForce[2] }
+  })
+  const { readings } = turn
+  const levels = () => state.tiltCompensation && !state.mode3D
+  /** Is there from the start of a stream until it has been seen to. */
+  let stopListening: (() => void) | undefined
+  let isReplayAborted = false
+
+  // One action at a time, in the order asked for: Cancel may be pressed, and the tab left, in the middle of any other.
+  const mutex = new Mutex()
+  const queue = (action: () => Promise<unknown>) => mutex.runExclusive(async () => void (await action()))
+  /** The second half of a double click finds another step, and does nothing. */
+  const inStep = (step: Step, action: () => Promise<void>) => queue(async () => state.step === step && action())
+
+  // Outlives the tab, as the stream does.
+  const scope = effectScope(true)
+  scope.run(() => watch([() => state.isShown, instrument.isStreaming], () => queue(endIfLeft)))
+  void queue(async () => {
+    if (instrument.isStreaming.value) return
+    await putBack()
+    await readOffsets()
+  })
+
+  async function start() {
+    if (instrument.isStreaming.value) return
+    state.unreadableFile = undefined
+    turn.clearCharts()
+    if (isReachable(instrument)) await startStream(instrument)
+    state.step = Step.Collect
+  }
+
+  async function startStream(live: OrvexInstrument) {
+    instrumentStore.isStarting = true
+    try {
+      turn.reset()
+      if (state.verify) {
+        await readOffsets()
+      } else {
+        // With offsets still in force, the fit would find only what they leave over, and pass it for the whole.
+        if (!(await zero(state.mode3D))) throw new Error('The compass offsets could not be zeroed')
+        Object.assign(readings, { calculatedOffset: offsets.inForce, deviationText: '--.-' })
+      }
+      stopListening = await startCompassStream(live, sample => turn.take(sample, levels()))
+      instrumentStore.isStreamingCalibration = true
+      reportSuccess(`Compass ${state.verify ? 'verification' : 'calibration'} started`, LogMap.START_CALIBRATION_OK)
+    } catch (failure) {
+      reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
+    } finally {
+      instrumentStore.isStarting = false
+    }
+  }
+
+  async function stop() {
+    if (!stopListening) return
+    await endStream()
+    if (state.verify) state.step = Step.Done
+    else if (readings.verdict !== 'negative') state.step = Step.Update
+    else reportFailure(new Error('Compass calibration failed'), LogMap.COMPASS_CALIBRATION_FAILED)
+  }
+
+  /** Stops a stream that runs and judges its samples. They are saved also when it ended by itself, or won't stop. */
+  async function endStream() {
+    if (!stopListening) return
+    stopListening()
+    stopListening = undefined
+    const wasStreaming = instrument.isStreaming.value
+    instrumentStore.isStopping = true
+    try {
+      turn.drawNewSamples()
+      await leaveStream(wasStreaming).finally(() => state.saveFile && saveSamples(state.saveFile, turn.getSamples()))
+      if (!wasStreaming) return
+      await turn.calculate()
+      reportSuccess('Compass calibration stopped', LogMap.COMPASS_CALIBRATION_OK)
+    } catch (failure) {
+      reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
+    } finally {
+      instrumentStore.isStopping = false
+      instrumentStore.isStreamingCalibration = false
+    }
+  }
+
+  async function leaveStream(isStreaming: boolean) {
+    if (!isReachable(instrument)) return
+    // A stream that ends by itself says so before the instrument takes commands again.
+    await (isStreaming ? instrument.stopStreaming() : instrument.setMode('Command'))
+  }
+
+  async function update() {
+    if (state.verify || instrument.isStreaming.value) return
+    if (await writeOffsets(readings.calculatedOffset)) state.step = Step.Done
+  }
+
+  async function cancel() {
+    if (state.step !== Step.Collect && state.step !== Step.Update) return
+    await endStream()
+    await putBack()
+    await restart()
+  }
+
+  async function restart() {
+    turn.reset()
+    Object.assign(readings, { calculatedOffset: noOffset, deviationText: '--.-' })
+    Object.assign(state, { saveFile: undefined, step: Step.Start })
+    await readOffsets()
+  }
+
+  async function loadFile(file: File) {
+    const loaded = await loadSamples(file, magnetometer, levels()).catch(failure => console.error(failure))
+    state.unreadableFile = loaded ? undefined : file.name
+    if (!loaded) return
+    turn.reset(loaded.samples)
+    turn.clearCharts(loaded.axisRange)
+    await replaySamples()
+  }
+
+  async function replaySamples() {
+    state.isReplaying = true
+    isReplayAborted = false
+    try {
+      await turn.replay(() => isReplayAborted || !state.isShown)
+      await turn.calculate()
+      state.step = Step.Update
+    } catch (failure) {
+      reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
+    } finally {
+      state.isReplaying = false
+    }
+  }
+
+  /** Without tab and stream nobody can finish the calibration any more: that is a Cancel. */
+  async function endIfLeft() {
+    if (!scope.active || state.isShown || (stopListening && instrument.isStreaming.value)) return
+    await endStream()
+    if (state.isShown) return
+    scope.stop()
+    procedures.delete(instrument)
+    if (isReachable(instrument)) await putBack()
+    else if (useDisplacedOffsets().isOwed(instrument)) {
+      reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
+    }
+  }
+
+  return {
+    instrument,
+    magnetometer,
+    state,
+    offsets,
+    turn,
+    start: () => inStep(Step.Start, start),
+    stop: () => inStep(Step.Collect, stop),
+    update: () => inStep(Step.Update, update),
+    cancel: () => queue(cancel),
+    restart: () => inStep(Step.Done, restart),
+    loadFile: (file: File) => inStep(Step.Start, () => loadFile(file)),
+    abortReplay: () => void (isReplayAborted = true),
+    setFactoryDefaults: () => queue(async () => instrument.isStreaming.value || setFactoryDefaults(state.mode3D)),
+    async setSaveDataToFile(isOn: boolean): Promise<void> {
+      state.saveFile = isOn ? await chooseCompassFile(instrument.id) : undefined
+    },
+    async saveToFile(): Promise<void> {
+      const samples = turn.getSamples()
+      const file = await chooseCompassFile(instrument.id)
+      if (file) await saveSamples(file, samples)
+    },
+    /** For a tab that closes. A stream goes on, and its samples are kept. */
+    close: () => void (state.isShown = false),
+  }
+}

@@ -1,0 +1,100 @@
+import { watch } from 'vue'
+import { isPlainRecord } from '@/base/objects'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { sampleFields, type CompassSample } from '../fit/compass-sample'
+import type { Point } from '../fit/points'
+
+type Intake = (sample: CompassSample) => void
+
+/** What a calibration reads of the Pellix2's data record. */
+interface Pellix2Record {
+  includedData: { rawCompassIncluded: boolean }
+  rawCompassData: { magnetometer?: Point; accelerometer?: Point }
+  eulerAnglesData: Pick<CompassSample, 'heading' | 'pitch' | 'roll'>
+  waterTemperature?: number
+  rtcTemperature?: number
+}
+
+const pellix2Record = 'TavrelDataFormat8'
+
+const pellix2Plan = {
+  plan: { burstEnabled: true, salinity: 35, soundVelocity: 1500, filename: 'CompCal', serialOutputEnabled: true },
+  burst: {
+    measurementInterval: 60,
+    duration: 60,
+    useVelocity: true,
+    useEcho: false,
+    useSpectrum: false,
+    altimeter: false,
+    externalSensor: false,
+    useAhrs: true,
+    useProbeCheck: false,
+  },
+  velocity: {
+    samplingRate: 64,
+    powerLevel: -6,
+    dataFormat: 8,
+    transmitLength: 4,
+    receiveLength: 8,
+    velocityRange: 0.3,
+    coordinateSystem: 'XYZ',
+    numberOfPings: 5,
+    bandwidth: 'BROAD',
+  },
+  ahrs: { samplingRate: 64, dataFormat: 8, algorithm: 'STATIC' },
+}
+
+/** Makes the instrument send its magnetometer's samples. The function that it gives ends the listening, not the stream. */
+export async function startCompassStream(instrument: OrvexInstrument, take: Intake): Promise<() => void> {
+  if (instrument.type === 'pellix2') return startPellix2(instrument, take)
+  let isListening = true
+  await instrument.startCompassStreaming(1, undefined, false, line => {
+    // Remarks come as texts.
+    if (isListening && isPlainRecord(line)) take(fromLine(line))
+  })
+  return () => void (isListening = false)
+}
+
+/** It has no compass stream, and measures instead. That costs it its plan. */
+async function startPellix2(instrument: OrvexInstrument, take: Intake) {
+  await configurePellix2ForCompass(instrument)
+  await instrument.startStreaming()
+  const stopWatching = watch(instrument.data.instantSubscribe(pellix2Record), stored => {
+    const record = stored as Pellix2Record | undefined
+    if (record?.includedData.rawCompassIncluded) take(fromRecord(record))
+  })
+  return () => {
+    stopWatching()
+    instrument.data.instantUnsubscribe(pellix2Record)
+  }
+}
+
+async function configurePellix2ForCompass(instrument: OrvexInstrument) {
+  await instrument.setDefault()
+  await instrument.configure(structuredClone(pellix2Plan), false)
+  await instrument.saveSettings()
+}
+
+function fromLine(line: Record<string, unknown>): CompassSample {
+  const sent = sampleFields.filter(field => field.toUpperCase() in line)
+  return Object.fromEntries(sent.map(field => [field, line[field.toUpperCase()]]))
+}
+
+function fromRecord({ rawCompassData, eulerAnglesData, waterTemperature, rtcTemperature }: Pellix2Record) {
+  const { magnetometer, accelerometer } = rawCompassData
+  const round = (value = 0) => Number(value.toFixed(4))
+  return {
+    calHx: round(magnetometer?.x),
+    calHy: round(magnetometer?.y),
+    calHz: round(magnetometer?.z),
+    heading: round(eulerAnglesData.heading),
+    pitch: round(eulerAnglesData.pitch),
+    roll: round(eulerAnglesData.roll),
+    acclX: round(accelerometer?.x),
+    acclY: round(accelerometer?.y),
+    acclZ: round(accelerometer?.z),
+    acclg: 0,
+    temperature: round(waterTemperature),
+    rtcTemp: round(rtcTemperature),
+  } satisfies CompassSample
+}

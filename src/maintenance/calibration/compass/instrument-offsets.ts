@@ -1,0 +1,84 @@
+import { shallowReactive } from 'vue'
+import { findProtocolFunction } from '@/engine/protocol/protocol'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { Instrument } from '@/instruments/objects/class-lookup'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { reportSuccess } from '../../reports'
+import { magnetometerOf } from '../fit/magnetometers'
+import { noOffset, type Offset } from '../fit/points'
+import { formatOffset, isReachable, readOffset, sendOffset, useDisplacedOffsets } from '../hard-iron'
+
+/** The compass offsets in the instrument. Each operation reports its own failure, and gives whether it succeeded. */
+export function useInstrumentOffsets(instrument: Instrument) {
+  const displaced = useDisplacedOffsets()
+  const { roundForWriting } = magnetometerOf(instrument.type)
+  const offsets = shallowReactive({ inForce: noOffset, isWriting: false })
+  let isKnown = false
+
+  async function attempt(verb: 'get' | 'set' | 'restore', work: (live: OrvexInstrument) => Promise<void>) {
+    if (!isReachable(instrument)) return false
+    offsets.isWriting = verb !== 'get'
+    try {
+      await work(instrument)
+      return true
+    } catch (failure) {
+      reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED, `Failed to ${verb} compass offset`)
+      return false
+    } finally {
+      offsets.isWriting = false
+    }
+  }
+
+  const readOffsets = () =>
+    attempt('get', async live => {
+      offsets.inForce = await readOffset(live)
+      isKnown = true
+      reportSuccess(`Instrument compass offset read: ${formatOffset(offsets.inForce)}`, LogMap.COMPASS_CALIBRATION_OK)
+    })
+
+  /** Writes and saves. */
+  const writeOffsets = ([x, y, z]: Offset) =>
+    attempt('set', async live => {
+      const offset: Offset = [roundForWriting(x), roundForWriting(y), roundForWriting(z)]
+      // Should saving fail, these too are only in the way of the old ones.
+      await (isKnown ? displaced.displace(live, offsets.inForce, offset) : sendOffset(live, offset))
+      await live.saveUserCalibration()
+      displaced.forget(live)
+      offsets.inForce = offset
+      reportSuccess(`Compass offset set to ${formatOffset(offset)}`, LogMap.COMPASS_CALIBRATION_OK)
+    })
+
+  const putBack = () => attempt('restore', displaced.putBack)
+
+  /** Lets the raw field through, for a calibration. In 2D the vertical offset stays. */
+  async function zero(mode3D: boolean): Promise<boolean> {
+    if (!(await putBack()) || !(await readOffsets())) return false
+    return attempt('set', async live => {
+      const zeroed: Offset = [0, 0, mode3D ? 0 : offsets.inForce[2]]
+      await displaced.displace(live, offsets.inForce, zeroed)
+      offsets.inForce = zeroed
+    })
+  }
+
+  /** The instrument resets all its user settings, pressure offset and declination too. In 2D, z is written back. */
+  async function setFactoryDefaults(mode3D: boolean): Promise<void> {
+    const [, , z] = offsets.inForce
+    const isReset = await attempt('set', async live => {
+      const setDefault = findProtocolFunction(live.protocol, 'setDefault') ?? live.protocol.loadDefault
+      await live.executeCommand(setDefault({ userCalibration: true }))
+      await live.saveUserCalibration()
+      displaced.forget(live)
+      offsets.inForce = noOffset
+    })
+    if (!isReset) return
+    await readOffsets()
+    if (!mode3D) await writeOffsets([offsets.inForce[0], offsets.inForce[1], z])
+    // The configuration follows what is set, but knows no defaults.
+    await attempt('get', async live => {
+      live.config.value.user = await live.executeCommand(live.protocol.getUser())
+    })
+  }
+
+  return { offsets, readOffsets, writeOffsets, zero, putBack, setFactoryDefaults }
+}

@@ -1,0 +1,64 @@
+import { computed, ref } from 'vue'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { Instrument } from '@/instruments/objects/class-lookup'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { readPressureOffset } from '@/instruments/objects/read-outs'
+import { reportSuccess } from '../../reports'
+import { isReachable, useDisplacedOffsets } from '../hard-iron'
+
+/** dBar: what an instrument reads in air. */
+export const atmosphere = { min: 9, max: 11, usual: 9.6 }
+
+export function usePressureOffset(getInstrument: () => Instrument) {
+  const user = getInstrument().config.value.user as { pressureOffset?: number } | undefined
+  /** In dBar; a text while the field is empty. */
+  const offset = ref<number | string>(user?.pressureOffset ?? atmosphere.usual)
+  const zeroPressure = ref(false)
+  const isBusy = ref(false)
+  const isAvailable = computed(() => isReachable(getInstrument()) && !getInstrument().isStreaming.value)
+  const canSet = computed(
+    () => isAvailable.value && !isBusy.value && (zeroPressure.value || Number.isFinite(offset.value)),
+  )
+
+  async function run(failureMessage: string, work: (instrument: OrvexInstrument) => Promise<void>) {
+    const instrument = getInstrument()
+    // A command in the middle of a stream is refused, and its refusal ends the stream.
+    if (!isReachable(instrument) || instrument.isStreaming.value) return
+    isBusy.value = true
+    try {
+      await work(instrument)
+    } catch (failure) {
+      reportFailure(failure, LogMap.PRESSURE_OFFSET_FAILED, failureMessage)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  const read = () =>
+    run('Failed to read pressure offset', async instrument => {
+      offset.value = (await readPressureOffset(instrument)) ?? offset.value
+    })
+
+  async function setOffset(): Promise<void> {
+    if (!canSet.value) return
+    await run('Failed to set pressure offset', async instrument => {
+      if (zeroPressure.value) offset.value = await readAtmosphere(instrument)
+      const pressureOffset = Number(offset.value)
+      // The compass offsets are saved with it.
+      await useDisplacedOffsets().putBack(instrument)
+      await instrument.executeCommand(instrument.protocol.setUser({ pressureOffset }))
+      await instrument.saveUserCalibration()
+      reportSuccess(`Pressure offset set to ${pressureOffset}`, LogMap.PRESSURE_OFFSET_OK)
+    })
+  }
+
+  return { offset, zeroPressure, isBusy, isAvailable, canSet, read, setOffset }
+}
+
+async function readAtmosphere(instrument: OrvexInstrument): Promise<number> {
+  const { pressure } = ((await instrument.readAbsolutePressure()) ?? {}) as { pressure?: number }
+  if (pressure === undefined) throw new Error('Unable to read absolute pressure')
+  if (!(pressure >= atmosphere.min && pressure <= atmosphere.max)) throw new Error('Invalid absolute pressure')
+  return pressure
+}

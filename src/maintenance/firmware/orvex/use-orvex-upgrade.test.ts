@@ -1,0 +1,252 @@
+// @vitest-environment happy-dom
+import { File } from 'node:buffer'
+import { Lang } from 'quasar'
+import english from 'quasar/lang/en-US'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { confirmDialog } from '@/shell/confirm-dialog'
+import { refuse } from '../../../../simulator/firmware/board-upgrade'
+import { makeImage, type SampleImage } from '../../../../simulator/firmware/images'
+import { error, nack } from '../../../../simulator/peer/replies'
+import { address, connectBench, passUntil, settle, simulate } from '../../test-bench'
+import { endUpgrade } from '../reboot'
+import { tell } from './tell'
+import { useOrvexUpgrade } from './use-orvex-upgrade'
+
+vi.mock('@/shell/confirm-dialog')
+vi.mock('./tell')
+beforeEach(() => {
+  vi.resetAllMocks()
+  Object.assign(Lang, { props: english })
+})
+
+const ldr = makeImage('ldr', '10005_10', 3000)
+const orx = makeImage('orx', '10005_10', 10_000)
+const finishing = ['FORMAT,CODE=4716', 'SETDEFAULT,CONFIG', 'SAVE,CONFIG']
+const listNews = () => vi.mocked(tell).mock.calls.map(([, message]) => message.replace('orvexFirmware.', ''))
+
+async function openTab(...options: Parameters<typeof connectBench>) {
+  const bench = await connectBench(...options)
+  const upgrade = bench.setUp(() => useOrvexUpgrade(bench.getInstrument, key => key))
+  const choose = ({ name, buffer }: Pick<SampleImage, 'name' | 'buffer'>) =>
+    settle(upgrade.chooseFile(new File([buffer], name) as globalThis.File))
+  async function run(image: SampleImage) {
+    await choose(image)
+    await settle(upgrade.start())
+  }
+  async function expectUntouched() {
+    // A reconnect may still be under way.
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(bench.listChanges().filter(command => finishing.includes(command))).toEqual([])
+    expect(upgrade.state.step).not.toBe(3)
+    expect(listNews()).toEqual([])
+  }
+  return { ...bench, firmware: bench.simulated.firmware!, upgrade, choose, run, expectUntouched }
+}
+
+describe('the file', () => {
+  it('is dropped when the user declines a downgrade', async () => {
+    const { upgrade, choose, app } = await openTab('serial', 'ondrel2')
+    await choose(makeImage('ldr', '10005_8', 100))
+    expect(vi.mocked(confirmDialog).mock.calls[0][1]).toBe('orvexFirmware.firmwareFileHas')
+    expect([upgrade.image, app.firmwarePageState.fwFile, upgrade.state.showFileInfo]).toEqual([
+      undefined,
+      undefined,
+      false,
+    ])
+  })
+
+  it('does not start when it is damaged, empty or no bundle at all', async () => {
+    const { upgrade, choose, app, told, host } = await openTab('serial', 'welm2')
+    const damaged = Buffer.concat([orx.buffer, Buffer.of(0)])
+    const withoutProgram = Buffer.from(orx.buffer).fill(0, 16, 20)
+    for (const buffer of [damaged, withoutProgram]) {
+      await choose({ ...orx, buffer })
+      await settle(upgrade.start())
+      expect([upgrade.state.showFileInfo, upgrade.fwIsGood, app.isUpdatingFw]).toEqual([true, false, false])
+      upgrade.reset()
+    }
+    await choose({ ...orx, buffer: Buffer.from('short') })
+    expect([told, upgrade.state.showFileInfo, host.received]).toEqual([['Failed to load orx file'], false, []])
+  })
+})
+
+it.each([
+  ['a saved error page', Buffer.from('<html>Not found</html>')],
+  ['a cut image', ldr.buffer.subarray(0, 1000)],
+])('keeps %s from the network board', async (_, buffer) => {
+  const { upgrade, firmware, run, expectUntouched } = await openTab('network', 'ondrel2')
+  await run({ ...ldr, buffer })
+  expect([upgrade.state.showFileInfo, upgrade.fwIsGood, firmware.installed]).toEqual([true, false, undefined])
+  await expectUntouched()
+})
+
+describe('over the serial line', () => {
+  it('begins in the bootloader although the instrument was still out of reach at Retry', async () => {
+    const { firmware, upgrade, host, run } = await openTab('serial', 'ondrel2')
+    firmware.bootloader.conduct = () => ''
+    await run(ldr)
+    host.conduct = () => ({ silent: true })
+    await settle(upgrade.retry())
+
+    host.conduct = () => undefined
+    firmware.bootloader.conduct = () => undefined
+    await run(ldr)
+    expect([firmware.installed, upgrade.state.step]).toEqual([ldr.program, 3])
+  })
+
+  it('frees the page also when the instrument was let go meanwhile', async () => {
+    const { firmware, instruments, app, run } = await openTab('serial', 'ondrel2')
+    firmware.bootloader.conduct = () => void instruments.setInstrument(undefined)
+    await run(ldr)
+    expect([firmware.installed, app.isUpdatingFw]).toEqual([ldr.program, false])
+  })
+
+  it('sends the program of a bundle, and resets a compass that the old firmware calibrated', async () => {
+    const tab = await openTab('serial', 'welm2', 'GETHW FW=9001 FWMINOR=6\nUSER HX=12 HZ=-3')
+    await tab.run(orx)
+    expect(tab.firmware.installed).toEqual(orx.program)
+    expect(tab.listChanges().slice(1)).toEqual([...finishing, 'SETUSER,HX=0,HY=0,HZ=0', 'SAVE,USER'])
+    expect(listNews()).toEqual(['recalibrationNeeded', 'compassResetSuccess', 'instrumentWasSuccessfullyUpgraded'])
+    expect([tab.upgrade.state.step, tab.app.isUpdatingFw, tab.instruments.fwVersion?.dspMinor]).toEqual([3, false, 10])
+  })
+
+  it('begins in the bootloader after a refused packet', async () => {
+    const { firmware, upgrade, app, run, expectUntouched } = await openTab('serial', 'ondrel2')
+    firmware.bootloader.conduct = packet => (packet > 1 ? nack() : undefined)
+    await run(ldr)
+    expect([upgrade.state.programmingError, app.isUpdatingFw]).toEqual([
+      'Got an error while uploading firmware.',
+      false,
+    ])
+    await expectUntouched()
+
+    firmware.bootloader.conduct = () => undefined
+    await settle(upgrade.retry())
+    await run(ldr)
+    expect([firmware.installed, upgrade.state.step]).toEqual([ldr.program, 3])
+  })
+
+  it('tells of a pulled cable, and leaves the next link to the user', async () => {
+    const { firmware, host, app, told, run, connect, expectUntouched } = await openTab('serial', 'ondrel2')
+    firmware.bootloader.conduct = packet => (packet === 2 ? void host.pull() : undefined)
+    await run(ldr)
+    expect(app.isUpdatingFw).toBe(false)
+    expect(told.join()).toContain('The connection to the instrument was lost')
+    await connect()
+    await expectUntouched()
+    expect(host.openings).toHaveLength(2)
+  })
+})
+
+describe('through the network board', () => {
+  it('formats once, after the reboot, and reads the defaults back', async () => {
+    const { firmware, upgrade, app, host, choose, listChanges, getInstrument } = await openTab('network', 'welm2')
+    host.instrument.answer('SETPLAN,SA=12', false)
+    host.instrument.answer('SAVE,CONFIG', false)
+    await choose(orx)
+    const done = upgrade.start()
+    await passUntil(() => upgrade.state.isAwaitingReboot)
+    await vi.advanceTimersByTimeAsync(19_000)
+    expect([host.received, app.isUpdatingFw]).toEqual([[], true])
+    await settle(done)
+    expect(firmware.installed).toEqual(orx.buffer)
+    expect([listChanges(), upgrade.state.step, app.isUpdatingFw]).toEqual([finishing, 3, false])
+    expect(getInstrument().config.value.plan).toMatchObject({ salinity: 35 })
+  })
+
+  it.each(['refuses a block', 'goes away and comes back', 'goes away for good'])(
+    'erases nothing when it %s',
+    async fault => {
+      const { upgrades, upgrade, app, host, pull, run, connect, connection, expectUntouched } = await openTab(
+        'network',
+        'welm2',
+      )
+      upgrades.block = block => {
+        if (block === 0) return undefined
+        if (fault === 'refuses a block') return refuse('Flash error')
+        void (fault === 'goes away for good' ? pull() : host.pull())
+        return 'silent'
+      }
+      await run(orx)
+      await expectUntouched()
+      expect([upgrade.state.programmingError, app.isUpdatingFw]).toEqual([
+        'Got an error while uploading firmware.',
+        true,
+      ])
+      await settle(upgrade.retry())
+      expect([upgrade.state.step, app.isUpdatingFw, connection.firmwareReconnectFailed]).toEqual([1, false, false])
+
+      upgrades.block = () => undefined
+      host.refusedHosts.clear()
+      if (!connection.isConnectedDevice) await connect()
+      await run(orx)
+      expect(upgrade.state.step).toBe(3)
+    },
+  )
+
+  it('does not take another instrument for the upgraded one, and finishes at the address given', async () => {
+    const { upgrade, host, simulated, connection, choose, listChanges, expectUntouched } = await openTab(
+      'network',
+      'welm2',
+    )
+    await choose(orx)
+    const done = upgrade.start()
+    await passUntil(() => connection.isReconnecting)
+    host.instrument = simulate('welm2', '', 999)
+    await passUntil(() => connection.firmwareReconnectFailed)
+    await settle(connection.reconnectFirmwareAt(address))
+    await expectUntouched()
+
+    host.instrument = simulated
+    await settle(connection.reconnectFirmwareAt('10.0.0.6'))
+    await settle(done)
+    expect([listChanges(), upgrade.state.step]).toEqual([finishing, 3])
+  })
+
+  it('does not format another instrument when the upgraded one was let go meanwhile', async () => {
+    const { upgrade, upgrades, host, instruments, connection, choose, expectUntouched } = await openTab(
+      'network',
+      'welm2',
+    )
+    upgrades.block = () => void instruments.setInstrument(undefined)
+    await choose(orx)
+    const done = upgrade.start()
+    await passUntil(() => connection.isReconnecting)
+    host.instrument = simulate('welm2', '', 999)
+    await settle(done)
+    await expectUntouched()
+  })
+
+  it('frees the page when the board ignores its reset', async () => {
+    const { upgrade, upgrades, app, run, expectUntouched } = await openTab('network', 'welm2')
+    upgrades.reboot = 'ignored'
+    await run(orx)
+    expect(upgrade.state.errorCause).toContain('The instrument did not restart')
+    expect(app.isUpdatingFw).toBe(false)
+    await expectUntouched()
+  })
+
+  it('can be given up when the instrument never returns', async () => {
+    const { upgrade, upgrades, host, connection, instruments, choose, connect, expectUntouched } = await openTab(
+      'network',
+      'welm2',
+    )
+    upgrades.rebootMs = Infinity
+    await choose(orx)
+    const done = upgrade.start()
+    await passUntil(() => connection.firmwareReconnectFailed)
+    await settle(Promise.all([endUpgrade(), done]))
+    expect(instruments.instrument).toBeUndefined()
+    host.refusedHosts.clear()
+    await connect()
+    await expectUntouched()
+  })
+
+  it('stops and frees the page when the format is refused', async () => {
+    const { upgrade, host, app, run, listChanges } = await openTab('network', 'welm2')
+    host.conduct = command => (command.startsWith('FORMAT') ? { refusal: error() } : undefined)
+    await run(orx)
+    expect(upgrade.state).toMatchObject({ step: 2, programmingError: 'Failed to finish firmware update.' })
+    expect([listChanges(), app.isUpdatingFw]).toEqual([['FORMAT,CODE=4716'], false])
+  })
+})
