@@ -1,0 +1,148 @@
+import { readdir, readFile, symlink } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { SimulatorOptions } from '../simulator/simulator'
+import { startConnecting } from './connecting'
+
+let user: Awaited<ReturnType<typeof startConnecting>>
+const pageErrors: Error[] = []
+beforeAll(async () => {
+  user = await startConnecting('serial')
+  user.page.on('pageerror', error => pageErrors.push(error))
+})
+afterAll(() => user?.stop())
+
+const patient = { timeout: 30_000 }
+const stop = 'Stop the instrument and return to command mode'
+const goTo = (path: string) => user.page.evaluate(hash => void (location.hash = hash), path)
+const tab = (name: string) => user.page.getByRole('tab', { name })
+const box = (name: string) => user.page.getByRole('checkbox', { name })
+const valueOf = (label: string) =>
+  user.page
+    .locator('.tv-value', { has: user.page.getByText(label, { exact: true }) })
+    .last()
+    .locator('.tv-value__cell')
+    .first()
+    .innerText()
+const readChart = () =>
+  user.page
+    .locator('.data-panel__charts canvas')
+    .first()
+    .evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
+
+async function connect(options: Omit<SimulatorOptions, 'link'>) {
+  await goTo('/connection')
+  const simulator = await user.plugIn(options)
+  await user.connect()
+  await user.page.locator('.connected-device').getByText('Serial number').waitFor(patient)
+  await goTo('/testInstrument')
+  return simulator
+}
+
+async function expectMoving(read: () => Promise<string>) {
+  await expect.poll(read, patient).not.toBe(await read())
+}
+
+async function chooseRecording(path: string) {
+  await user.application.answerDialog(path)
+  await box('Data recording to file').click()
+  await box('Maximum file size').waitFor()
+}
+
+it('runs a function test, shows what the instrument measures, and gives it its settings back', async () => {
+  const { instrument, received } = await connect({ family: 'ondrel2', settings: 'PLAN FN="DEP01" MIAVG=900' })
+  const plan = (name: string) => instrument.settings.get('PLAN')?.get(name)?.value
+  await user.button('Start function test').click()
+  await user.page.getByRole('tab', { name: 'DF7 Velocity data', selected: true }).waitFor()
+  expect([plan('FN'), plan('MIAVG'), await tab('DF3').count()]).toEqual(['""', '1', 0])
+  await user.button('Open data table').click()
+  expect(await valueOf('Number of cells')).toBe('20')
+  expect(Number(await valueOf('Battery'))).toBeCloseTo(12.4, 0)
+  await expectMoving(readChart)
+
+  await tab('DF7 Sensor data').click()
+  await user.button('Open data table').click()
+  await user.button('Chart options').click()
+  await user.page.getByText('Pitch and roll').click()
+  await user.page.keyboard.press('Escape')
+  await user.page.locator('#SensorDataDashboard').getByText('Roll', { exact: true }).waitFor()
+  await user.button('Pause the charts').click()
+  const pausedAt = await valueOf('Time')
+  await expect.poll(() => instrument.clock.now().getTime() - Date.parse(pausedAt), patient).toBeGreaterThan(3500)
+  expect(await valueOf('Time')).toBe(pausedAt)
+  await user.button('Continue updating charts').click()
+  await expectMoving(() => valueOf('Time'))
+  await user.button('Redraw dashboard').click()
+  await user.page.locator('#SensorDataDashboard').getByText('Roll', { exact: true }).waitFor({ state: 'detached' })
+
+  await user.button(stop).click()
+  await expect.poll(() => user.button('Start function test').isEnabled(), patient).toBe(true)
+  expect(received.join()).toContain('SAVE,CONFIG')
+  expect([instrument.state, plan('FN'), plan('MIAVG'), plan('SO')]).toEqual(['command', '"DEP01"', '900', '0'])
+  expect(pageErrors).toEqual([])
+})
+
+it('records a series that, joined, is what the instrument sent, until another page stops the stream', async () => {
+  const { instrument } = await connect({ family: 'welm2', settings: 'PLAN BURST=1 MIAVG=1\nBURST SR=4' })
+  const { folder } = user.application
+  const listFiles = async () => (await readdir(folder)).filter(name => name.startsWith('run')).sort()
+  await chooseRecording(join(folder, 'run.orvex'))
+  await box('Maximum file size').click()
+  await user.page.getByRole('spinbutton', { name: 'Number of samples' }).fill('6')
+  await user.page.getByRole('radio', { name: 'Create new file' }).click()
+  await box('Include header').click()
+  await user.button('Start current configuration').click()
+  await tab('DF3 Velocity data').click()
+  await expectMoving(readChart)
+  await tab('DF3 Sensor data').click()
+  await expectMoving(readChart)
+  await expect.poll(listFiles, patient).toContain('run_002.orvex')
+
+  await goTo('/downloadData')
+  await user.page.locator('.guard-card').getByRole('button').last().click()
+  await user.page.locator('.guard-card').waitFor({ state: 'detached', ...patient })
+  const names = await listFiles()
+  await user.expectTold(`Recording file closed: ${names.at(-1)}`)
+  const [first, ...later] = await Promise.all(names.map(name => readFile(join(folder, name))))
+  for (const file of later) expect(file.toString('latin1', 0, 13)).toMatch(/^\xa5\n\xa0\x30.{6}ID,/s)
+  const joined = Buffer.concat([first, ...later.map(file => file.subarray(10 + file.readUInt16LE(4)))])
+  const sent = instrument.recorder.read('Data.orvex')
+  // On a serial line the replies to the start and the stop stand around the data.
+  expect(joined.includes(sent)).toBe(true)
+  expect(joined.length - sent.length).toBeLessThan(100)
+  expect(pageErrors).toEqual([])
+})
+
+it('sends nothing to a Pellix2 whose line is too slow for its records', async () => {
+  const { received } = await connect({ family: 'pellix2', settings: 'VEL SR=64' })
+  const count = received.length
+  await user.button('Start function test').click()
+  const dialog = user.page.getByRole('dialog')
+  await dialog.getByText('64 Hz requires a baud rate of at least 230400').waitFor()
+  await dialog.getByRole('button').click()
+  await dialog.waitFor({ state: 'detached' })
+  expect(received.slice(count)).toEqual([])
+})
+
+it('draws the echo of a Pellix2, goes on when the disk is full, and keeps a recording when the cable is pulled', async () => {
+  const simulator = await connect({ family: 'pellix2', settings: 'BURST ECHO=1\nVEL SR=32' })
+  const onFullDisk = join(user.application.folder, 'full.plx2')
+  await symlink('/dev/full', onFullDisk)
+  await chooseRecording(onFullDisk)
+  await user.button('Start current configuration').click()
+  await user.page.getByRole('tab', { name: 'Echosounder', selected: true }).waitFor()
+  await user.expectTold('ENOSPC')
+  await user.button('Open data table').click()
+  await expectMoving(() => valueOf('Ensemble count'))
+  await expectMoving(readChart)
+
+  const path = join(user.application.folder, 'echo.plx2')
+  await user.application.answerDialog(path)
+  await user.button('Start data recording to file').click()
+  await user.button('Stop data recording to file').waitFor()
+  await expect.poll(async () => (await readFile(path)).length, patient).toBeGreaterThan(10_000)
+  await simulator.pull()
+  await user.expectTold('Recording file closed: echo.plx2')
+  expect(simulator.instrument.recorder.read('Data.plx2').includes(await readFile(path))).toBe(true)
+  expect(pageErrors).toEqual([])
+})

@@ -1,0 +1,176 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { createDevice } from '@/engine/link/device'
+import { connectPeer } from '@/engine/link/test-channel'
+import { findOrvexInstrumentClass } from '@/instruments/objects/class-lookup'
+import { splitInstrumentId } from '@/instruments/objects/identity-text'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { collectNotifications } from '@/live/test-bench'
+import { createOrvexInstrument } from '../../../simulator/instrument/orvex'
+import { findModel, models } from '../../../simulator/models'
+import { error } from '../../../simulator/peer/replies'
+import { useDiagnosticsStore } from '../store/diagnostics-store'
+import { diagnosticsTabIds } from '../tabs/tabs'
+import { measurements } from './measurements'
+import { startMeasurement } from './start-measurement'
+import { stopDiagnostics, stopMeasurement } from './stop-measurement'
+
+const { spectrum, probeCheck } = measurements
+const started = ['SETPLAN,FN=""', 'START']
+const nameBack = 'SETPLAN,FN="DEP01"'
+const profilerStop = ['stop', 'SETDEFAULT,CONFIG', 'SAVE,CONFIG', nameBack]
+
+/** A connected instrument before the start view. */
+async function connect(family: string, name?: string) {
+  const model = findModel(family, name)
+  const simulated = createOrvexInstrument({ ...model, changes: [...model.changes, 'PLAN FN="DEP01"'] })
+  const refused = new Set<string>()
+  const received: string[] = []
+  const link = await connectPeer({
+    answer(command, _, isNmea) {
+      received.push(command)
+      return refused.has(command) ? error() : simulated.answer(command, isNmea)
+    },
+  })
+  const device = createDevice()
+  await device.setConnection(link.connection)
+  device.start()
+  onTestFinished(async () => void (await device.disconnect().then(link.close)))
+  const { modelId } = splitInstrumentId(model.name)
+  const { InstrumentClass, generic } = findOrvexInstrumentClass(modelId)
+  const instrument = new InstrumentClass(device, generic ? 'Generic' : modelId)
+  await instrument.initialize()
+  // The real ones take seconds.
+  const initialize = vi.spyOn(instrument, 'initialize').mockResolvedValue(true)
+  const stopStreaming = vi.spyOn(instrument, 'stopStreaming').mockImplementation(async () => {
+    received.push('stop')
+    simulated.enter('command')
+    instrument.endDataParser()
+    instrument.data.stop()
+    instrument.isStreaming.value = false
+    return true
+  })
+  useInstrumentStore().setInstrument(instrument)
+  const store = useDiagnosticsStore()
+  store.updateSpectrumScripts(instrument)
+
+  const takeCommands = () => received.splice(0).filter(command => !/^(GET|READ)ERROR/.test(command))
+  takeCommands()
+  return { instrument, store, refused, takeCommands, initialize, stopStreaming }
+}
+
+function readFlags() {
+  const { isStarting, isStopping, isStreamingDiagnostics } = useInstrumentStore()
+  const { isPlayingSpectrum, isPlayingProbeCheck } = useDiagnosticsStore()
+  const flags = { isStarting, isStopping, isStreamingDiagnostics, isPlayingSpectrum, isPlayingProbeCheck }
+  return Object.entries(flags).flatMap(([name, isSet]) => (isSet ? name : []))
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
+})
+
+test.each(models.filter(({ family }) => family in diagnosticsTabIds).map(({ name, family }) => [name, family]))(
+  'a %s takes every line of its scripts',
+  async (name, family) => {
+    const { instrument, store } = await connect(family, name)
+    expect(await instrument.runScript(`${store.startSpectrumScript}\n${store.stopSpectrumScript}`)).toBeUndefined()
+  },
+)
+
+test('a spectrum runs its scripts, empties the plan name meanwhile, and ignores second clicks', async () => {
+  const { instrument, store, takeCommands, initialize } = await connect('horizontalProfiler2D')
+  await Promise.all([1, 2].map(() => startMeasurement(instrument, spectrum, 'No start')))
+  expect(takeCommands()).toEqual([
+    'SETDEFAULT,ALL',
+    'SETSPECTRUM,EN=1,BW="NARROW",NFFT=512,DEC=0,NB=2,CH=12',
+    'SETAVG,PL=-100,DF=3,AI=1,NPING=1,NC=20',
+    'SETPLAN,SO=1,MIAVG=1',
+    'SAVE,ALL',
+    ...started,
+  ])
+  expect(readFlags()).toEqual(['isStreamingDiagnostics', 'isPlayingSpectrum'])
+
+  await Promise.all([1, 2].map(() => stopMeasurement(instrument, 'No stop')))
+  expect(takeCommands()).toEqual(profilerStop)
+  expect([readFlags(), store.dataStreamStatus, initialize.mock.calls.length]).toEqual([[], 'stop', 1])
+})
+
+test('the guard of another page ends a probe check with its own script', async () => {
+  const { instrument, store, takeCommands } = await connect('pellix2')
+  store.updateProbeCheckScripts(instrument)
+  await startMeasurement(instrument, probeCheck, 'No start')
+  expect(takeCommands()).toEqual(['SETPLAN,SO=1', expect.stringContaining('PROBE=1,SPECTRUM=0'), ...started])
+  await stopDiagnostics()
+  expect(takeCommands()).toEqual(['stop', 'LOADDEFAULT,CONFIG', 'SETBURST,VEL=1,PROBE=0', 'SAVE,CONFIG', nameBack])
+  expect([store.isPlayingProbeCheck, store.dataStreamStatus]).toEqual([false, 'stop'])
+})
+
+test('an instrument that was set up by hand keeps its settings, also after a redraw', async () => {
+  const { instrument, store, takeCommands } = await connect('ondrel2')
+  store.spectrumPageState.runScripts = false
+  await startMeasurement(instrument, spectrum, 'No start')
+  store.resetSpectrumPageState()
+  await stopMeasurement(instrument, 'No stop')
+  expect(takeCommands()).toEqual([...started, 'stop', nameBack])
+})
+
+test('a refused line ends the script, not the start', async () => {
+  const { instrument, store, refused, takeCommands } = await connect('ondrel2')
+  const lines = store.startSpectrumScript.split('\n')
+  refused.add(lines[2])
+  await startMeasurement(instrument, spectrum, 'No start')
+  expect(takeCommands()).toEqual([...lines.slice(0, 3), ...started])
+})
+
+test('a failed start is told and gives the name back, even when the error query and the stop fail too', async () => {
+  const { instrument, refused, takeCommands, stopStreaming } = await connect('ondrel2')
+  const told = collectNotifications()
+  refused.add('START').add('GETERROR')
+  stopStreaming.mockRejectedValueOnce(new Error('No break'))
+  await startMeasurement(instrument, spectrum, 'No start')
+  expect(takeCommands().slice(-3)).toEqual([...started, nameBack])
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./)]))
+  expect(readFlags()).toEqual([])
+})
+
+test('a name that could not be given back is told, and given back by the next stop', async () => {
+  const { instrument, refused, takeCommands } = await connect('ondrel2')
+  const told = collectNotifications()
+  await startMeasurement(instrument, spectrum, 'No start')
+  refused.add(nameBack)
+  await stopMeasurement(instrument, 'No stop')
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No stop: ./)]))
+  expect(readFlags()).toEqual([])
+
+  refused.clear()
+  await startMeasurement(instrument, spectrum, 'No start')
+  takeCommands()
+  await stopMeasurement(instrument, 'No stop')
+  expect(takeCommands()).toEqual(profilerStop)
+})
+
+test('a recording that fails to end is told, and the stop goes on', async () => {
+  const { instrument, takeCommands } = await connect('ondrel2')
+  const told = collectNotifications()
+  await startMeasurement(instrument, spectrum, 'No start')
+  takeCommands()
+  instrument.device.setRecorder({ write: async () => {}, close: () => Promise.reject(new Error('Disk full')) }, false)
+  await stopMeasurement(instrument, 'No stop')
+  expect(takeCommands()).toEqual(profilerStop)
+  await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('Disk full')]))
+})
+
+test('a lost instrument leaves no flag, and no name for the next one of its model', async () => {
+  const { instrument, store, takeCommands } = await connect('ondrel2')
+  await startMeasurement(instrument, spectrum, 'No start')
+  takeCommands()
+  useInstrumentStore().setInstrument(undefined)
+  await nextTick()
+  expect([readFlags(), store.dataStreamStatus, store.spectrumOriginalPlanFilename]).toEqual([[], 'stop', undefined])
+  await stopDiagnostics()
+  expect(takeCommands()).toEqual([])
+})

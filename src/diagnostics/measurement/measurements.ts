@@ -1,0 +1,25 @@
+import { LogMap } from '@/instruments/logging/logger'
+
+/** The two measurements start and stop alike; each has its own fields in the diagnostics store. */
+export const measurements = {
+  spectrum: {
+    isPlaying: 'isPlayingSpectrum',
+    pageState: 'spectrumPageState',
+    startScript: 'startSpectrumScript',
+    stopScript: 'stopSpectrumScript',
+    originalPlanFilename: 'spectrumOriginalPlanFilename',
+    startFailureCode: LogMap.START_SPECTRUM_FAILED,
+    stopFailureCode: LogMap.STOP_SPECTRUM_FAILED,
+  },
+  probeCheck: {
+    isPlaying: 'isPlayingProbeCheck',
+    pageState: 'probeCheckPageState',
+    startScript: 'startProbeCheckScript',
+    stopScript: 'stopProbeCheckScript',
+    originalPlanFilename: 'probeCheckOriginalPlanFilename',
+    startFailureCode: LogMap.START_PROBE_CHECK_FAILED,
+    stopFailureCode: LogMap.STOP_PROBE_CHECK_FAILED,
+  },
+} as const
+
+export type Measurement = (typeof measurements)[keyof typeof measurements]

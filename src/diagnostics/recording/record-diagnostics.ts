@@ -1,0 +1,47 @@
+import { effectScope, watch } from 'vue'
+import type { RecorderSink } from '@/engine/link/recorder'
+import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { startRecording } from '@/live/recording/recording'
+import { chooseRecordingFile } from '@/live/recording/recording-file'
+import { useLatestRecord } from '@/live/records/subscriptions'
+import { encodeStringRecord, stringRecordFamilies } from '@/records/orvex/string-data'
+import { StringInserter } from './string-inserter'
+
+/**
+ * Asks for a file and records the stream into it. The instrument sent its configuration text before that, so the file
+ * begins with a copy, and gets one of every later text.
+ */
+export async function recordDiagnostics(instrument: LiveInstrument): Promise<void> {
+  const file = await chooseRecordingFile(instrument)
+  // The window takes clicks while the dialog is open, and with the measurement goes the button that ends a recording.
+  if (!instrument.isStreaming.value || useInstrumentStore().isStopping) throw new Error('The measurement has ended')
+  await startRecording(instrument, {
+    name: file.name,
+    createWritable: async () => withStringRecords(await file.createWritable(), instrument),
+  })
+}
+
+function withStringRecords(file: RecorderSink, { data, type }: LiveInstrument): RecorderSink {
+  const inserter = new StringInserter(file)
+  // Of its own: the recording goes on when the user leaves the page.
+  const scope = effectScope(true)
+
+  function insert(text: string) {
+    try {
+      inserter.insert(encodeStringRecord(text, stringRecordFamilies[type] ?? 0))
+    } catch (failure) {
+      // A text too long for one record: the file holds its data without it.
+      console.warn(failure)
+    }
+  }
+
+  scope.run(() => watch(useLatestRecord(data, 'StringData'), held => held && insert(held.string), { immediate: true }))
+  return {
+    write: bytes => inserter.write(bytes),
+    close() {
+      scope.stop()
+      return inserter.close()
+    },
+  }
+}

@@ -1,0 +1,158 @@
+import { toRef } from 'vue'
+import { isPlainRecord } from '@/base/objects'
+import type { CommandRequest } from '@/engine/protocol/types'
+import type { Translate } from '@/i18n/messages'
+import { LogMap, logger } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { LedMode } from '@/instruments/planning-types/enumerations'
+import { useConnectionStore } from '@/instruments/stores/connection-store'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { explainFailure } from '@/planning/saving/instrument-access'
+import { usePlanningStore } from '@/planning/store/planning-store'
+import { confirmDialog } from '@/shell/confirm-dialog'
+import { endRecording, startRecording } from '../recording/recording'
+import { useTestInstrumentStore } from '../store/test-instrument-store'
+import { rereadSettings, useFunctionTestConfig } from './function-test'
+import { configOf, readInitialInstrumentConfig } from './initial-config'
+import { toRecordingOptions, type RecordingChoices } from './recording-choices'
+
+export interface StartRequest {
+  instrument: LiveInstrument
+  recording: RecordingChoices
+  t: Translate
+}
+
+/** By the Pellix2's sampling rate in Hz; the slower ones fit every line. */
+const requiredBaudRates: Partial<Record<number, number>> = { 32: 115_200, 64: 230_400 }
+
+// The three ways to start. None of them fails: each tells the user itself what went wrong.
+
+export async function startFunctionTest(request: StartRequest): Promise<void> {
+  const store = useTestInstrumentStore()
+  await whileStarting(request, async () => {
+    request.instrument.device.removeEventListener('EXECUTED', forgetTestOnSave)
+    request.instrument.device.addEventListener('EXECUTED', forgetTestOnSave)
+    const { setFunctionTestConfig } = useFunctionTestConfig(request.instrument)
+    const isSet = await setFunctionTestConfig(
+      store.getInitialConfigOf(request.instrument),
+      toRef(store, 'isInstrumentConfigAltered'),
+    )
+    await (isSet ? startStream(request) : rereadSettings(request.instrument))
+  })
+}
+
+export async function startCurrentConfiguration(request: StartRequest): Promise<void> {
+  await whileStarting(request, () => startStream(request))
+}
+
+export async function startWithDeploymentFile(request: StartRequest): Promise<void> {
+  const { instrument, t } = request
+  const instrumentStore = useInstrumentStore()
+  try {
+    if (instrument.eState.value !== 'Command') throw new Error('Instrument must be in command mode to set deployment')
+    const file = await chooseDeploymentFile()
+    if (!file) throw new Error('Error choosing file')
+    instrumentStore.isStarting = true
+    await writeDeployment(instrument, file)
+  } catch (failure) {
+    reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, t('StartData.errorMessage.errorStartingInstrument'))
+    return
+  } finally {
+    instrumentStore.isStarting = false
+  }
+  await startCurrentConfiguration(request)
+}
+
+/** A test that lost its link is undone only when this page is next left: that must not overwrite a plan saved meanwhile. */
+function forgetTestOnSave({ apiName, arguments: groups }: CommandRequest): void {
+  const store = useTestInstrumentStore()
+  const isConfiguration = apiName === 'saveSettings' && isPlainRecord(groups) && groups.allConfiguration
+  if (isConfiguration && store.isInstrumentConfigAltered) store.forgetInitialConfig()
+}
+
+function chooseDeploymentFile(): Promise<File | undefined> {
+  return new Promise(resolve => {
+    const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: '.deploy' })
+    chooser.addEventListener('change', () => resolve(chooser.files?.[0]))
+    chooser.addEventListener('cancel', () => resolve(undefined))
+    chooser.click()
+  })
+}
+
+async function writeDeployment(instrument: LiveInstrument, file: File): Promise<void> {
+  const planningStore = usePlanningStore()
+  await planningStore.loadFromFile(file)
+  const configuration = planningStore.getInstrumentConfiguration()
+  if (!configuration || instrument.family !== 'ORVEX') throw new Error('Error getting configuration')
+  await instrument.setDefault()
+  // What an unfinished function test had to give back would now spoil the plan.
+  useTestInstrumentStore().forgetInitialConfig()
+  await instrument.setLed(readPlannedLed())
+  await instrument.configure(configuration, false)
+  await instrument.saveSettings()
+}
+
+async function whileStarting(request: StartRequest, start: () => Promise<void>): Promise<void> {
+  const { instrument, t } = request
+  const instrumentStore = useInstrumentStore()
+  if (!(await checkPellix2BaudRate(request))) return
+  instrumentStore.isStarting = true
+  try {
+    await start()
+  } catch (failure) {
+    const message = `${t('StartData.errorMessage.couldNotStart')}: ${await explainFailure(instrument, failure)}`
+    reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, message)
+  } finally {
+    instrumentStore.isStarting = false
+  }
+}
+
+async function startStream({ instrument, recording, t }: StartRequest): Promise<void> {
+  const instrumentStore = useInstrumentStore()
+  if (instrument.family === 'ORVEX') {
+    const { setEnableSerialOutput, setEnableSpectrum } = useFunctionTestConfig(instrument)
+    await instrument.setLed(readPlannedLed())
+    await setEnableSerialOutput(true)
+    if (readInitialInstrumentConfig(instrument).isSpectrumEnabled) await setEnableSpectrum(false)
+  }
+
+  // Before the stream, whose first record holds the configuration.
+  const file = instrument.device.isRecording ? undefined : recording.file
+  try {
+    if (file) await startRecording(instrument, file, toRecordingOptions(recording))
+  } catch (failure) {
+    reportFailure(failure, LogMap.START_RECORDING_FAILED, t('Logger.failedToStartRecording'))
+    return
+  }
+
+  try {
+    // A pause left from the stream before would show this one as empty.
+    useTestInstrumentStore().dataStreamStatus = 'play'
+    await instrumentStore.startTestDataStream()
+    instrumentStore.isStreamingTestData = true
+  } catch (failure) {
+    // The recorder reports its own failures.
+    if (file && instrument.device.isRecording) await endRecording(instrument).catch(() => undefined)
+    throw failure
+  }
+}
+
+/** False, once the user has read why, when the serial line is too slow for the records. */
+async function checkPellix2BaudRate({ instrument, t }: StartRequest): Promise<boolean> {
+  const { onUartConnection, baudRate } = useConnectionStore()
+  if (instrument.type !== 'pellix2' || !onUartConnection) return true
+  const samplingRate = configOf(instrument).velocity?.samplingRate ?? 0
+  const requiredBaudRate = requiredBaudRates[samplingRate] ?? 0
+  if (baudRate >= requiredBaudRate) return true
+
+  const message = t('StartData.insufficientPellix2BaudRate', { samplingRate, requiredBaudRate })
+  void logger.genericError(new Error(message), { code: LogMap.START_LIVE_DATA_FAILED, copyInsight: false })
+  await confirmDialog(t('StartData.errorMessage.couldNotStart'), message, 'OK', '')
+  return false
+}
+
+function readPlannedLed(): string {
+  const led: unknown = usePlanningStore().deployment.led.value
+  return led === LedMode.ON ? 'ON' : led === LedMode.ON24H ? 'ON24H' : 'OFF'
+}
