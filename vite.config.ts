@@ -3,12 +3,14 @@ import { quasar, transformAssetUrls } from '@quasar/vite-plugin'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import packageJson from './package.json' with { type: 'json' }
+import { billOfMaterials } from './scripts/bill-of-materials.mjs'
 
 export default defineConfig({
   base: './',
   plugins: [
     vue({ template: { transformAssetUrls } }),
     quasar({ sassVariables: fileURLToPath(new URL('./src/components/theme/quasar-variables.sass', import.meta.url)) }),
+    billOfMaterials(),
   ],
   define: { __APP_VERSION__: JSON.stringify(packageJson.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

@@ -13,6 +13,7 @@ const sources = [
   'package-lock.json',
   'vite.config.ts',
   'scripts/build.mjs',
+  'scripts/bill-of-materials.mjs',
 ]
 
 /** Each build has a folder of its own, so that a start during the next build finds one that is whole. */
