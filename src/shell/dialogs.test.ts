@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia } from 'pinia'
 import { QDialog, Quasar } from 'quasar'
-import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, ref } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import { quasarOptions } from '@/components/quasar'
@@ -19,14 +19,13 @@ const router = createRouter({
 const app = createApp(RouterView).use(createPinia()).use(Quasar, quasarOptions).use(router)
 
 beforeAll(() => void app.mount(document.body.appendChild(document.createElement('div'))))
-afterEach(() => void delete features.ReleaseLogDialog)
 
 const findButton = (label: string) =>
   vi.waitUntil(() => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label))
 
 it('keeps the release log open through the first navigation', async () => {
   const acknowledge = vi.fn()
-  features.ReleaseLogDialog = defineComponent({
+  const ReleaseLogDialog = defineComponent({
     props: { newVersion: Boolean },
     setup(props) {
       const dialog = ref<QDialog>()
@@ -34,6 +33,7 @@ it('keeps the release log open through the first navigation', async () => {
         h(QDialog, { ref: dialog, modelValue: true, onHide: acknowledge }, () => [`What is new: ${props.newVersion}`])
     },
   })
+  features.ReleaseLogDialog = async () => ({ default: ReleaseLogDialog })
   await versionCheck({ app, router })
   await sleep(100)
   expect(document.body.textContent).toContain('What is new: true')

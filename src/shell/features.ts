@@ -1,5 +1,6 @@
 import type { Component, InjectionKey } from 'vue'
 import type { Composer } from 'vue-i18n'
+import type { DialogLoader } from '@/components/open-dialog'
 import type { AppI18n } from '@/i18n/create-i18n'
 
 /** Pages that stand above the shell. */
@@ -15,24 +16,24 @@ export type FeaturePage =
   | 'support'
   | 'software'
 
-/**
- * What the features above the shell give it; `src/main.ts` hands it over at the start. What is left out shows a "not
- * built yet" in its place, or is skipped.
- */
+/** What the features above the shell give it; `src/main.ts` hands it over at the start. */
 export interface Features {
-  /** By route name; loaded when the page is first opened: `() => import('@/planning/PlanningPage.vue')`. */
-  pages?: Partial<Record<FeaturePage, () => Promise<Component>>>
+  /** By route name; loaded when the page is first opened. */
+  pages: Record<FeaturePage, () => Promise<Component>>
 
   // Contents of the right-hand drawer, without properties.
-  HelpGuide?: Component
-  CommandLineTool?: Component
+  HelpGuide: Component
+  CommandLineTool: Component
 
-  // Dialogs for the toolkit's dialog service.
-  SoftwareLogDialog?: Component
+  // Dialogs for the toolkit's dialog service, loaded when they are first opened.
+  SoftwareLogDialog: DialogLoader
   /** Property `newVersion`; it acknowledges the running version when it closes. */
-  ReleaseLogDialog?: Component
+  ReleaseLogDialog: DialogLoader
   /** Properties `isFirmware`, `isLatest`, `message`, `url`, `version`, `info`. */
-  UpdateDialog?: Component
+  UpdateDialog: DialogLoader
+
+  /** For the guard of other pages: stops the live-data stream and undoes a function test. Needs no instrument. */
+  stopDataStream: () => Promise<void>
 
   /**
    * Ends the spectrum or the probe check, whichever plays, for the diagnostics toolbar and for the guard of other pages:
@@ -40,10 +41,11 @@ export interface Features {
    * plan's name back and only then resets the diagnostics store. Without a live instrument it resets the store and sends
    * nothing. Must send all it can before it fails.
    */
-  stopDiagnostics?: () => Promise<void>
+  stopDiagnostics: () => Promise<void>
 
   /** Merges the messages of ready-made pages into the catalogue; gives the key under which they look it up. */
-  uiModulesI18nPlugin?: (i18n: AppI18n) => InjectionKey<Composer> | symbol
+  uiModulesI18nPlugin: (i18n: AppI18n) => InjectionKey<Composer> | symbol
 }
 
-export const features: Features = {}
+/** Filled once, before anything of the shell runs. */
+export const features = {} as Features

@@ -3,10 +3,8 @@ import { features, type FeaturePage } from './features'
 import FrontLayout from './layouts/FrontLayout.vue'
 import FrontCoverContent from './start/FrontCoverContent.vue'
 
-const loadNotBuilt = () => import('./pages/NotBuiltPage.vue')
-
 function feature(path: string, name: FeaturePage, props = false): RouteRecordRaw {
-  return { path, name, props, component: () => (features.pages?.[name] ?? loadNotBuilt)() }
+  return { path, name, props, component: () => features.pages[name]() }
 }
 
 /** Pages and menus navigate by route name. A page's own parameters are its properties. */

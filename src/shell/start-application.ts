@@ -5,22 +5,32 @@ import { createApp } from 'vue'
 import { createRouter, createWebHashHistory } from 'vue-router'
 import { quasarOptions } from '@/components/quasar'
 import '@/components/theme'
-import { useAppStore } from '@/instruments/stores/app-store'
 import App from './App.vue'
 import { appLogger } from './boot/app-logger'
 import type { BootStep } from './boot/boot-context'
 import { nameDialogs } from './boot/dialog-names'
 import { i18n } from './boot/i18n'
+import { catchInputSlips } from './boot/input-slips'
 import { reportLostLinks } from './boot/lost-link'
 import { safeHtml } from './boot/safe-html'
 import { updateCheck, versionCheck } from './boot/version-dialogs'
 import { features, type Features } from './features'
 import { appRoutes } from './routes'
+import { storeStorage } from './store-storage'
 
-const bootSteps: BootStep[] = [appLogger, reportLostLinks, i18n, safeHtml, nameDialogs, versionCheck, updateCheck]
+const bootSteps: BootStep[] = [
+  appLogger,
+  reportLostLinks,
+  i18n,
+  safeHtml,
+  nameDialogs,
+  catchInputSlips,
+  versionCheck,
+  updateCheck,
+]
 
 /** All stores; one that asks for it is kept in the browser's local storage. */
-export const storeContainer = createPinia().use(createPersistedState())
+export const storeContainer = createPinia().use(createPersistedState({ storage: storeStorage }))
 
 export async function startApplication(provided: Features): Promise<void> {
   Object.assign(features, provided)
@@ -37,7 +47,5 @@ export async function startApplication(provided: Features): Promise<void> {
       console.error('A step of the start failed:', failure)
     }
   }
-  // An empty drawer would only take the page's room.
-  if (!features.HelpGuide) useAppStore().holdBackHelp()
   app.mount('#app')
 }

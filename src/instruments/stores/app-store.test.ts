@@ -62,19 +62,6 @@ test('shortcuts switch the modes and the help guide', () => {
   expect(store.rightDrawerStatus).toBe('helpGuide')
 })
 
-test('help that is held back opens on request, and by itself at the next start', async () => {
-  const store = start(1200)
-  store.holdBackHelp()
-  expect(store).toMatchObject({ rightDrawerOpen: false, isRailNavigationMinimized: false })
-  store.theme = 'light'
-  await nextTick()
-  expect(start(1200).rightDrawerOpen).toBe(true)
-  store.toggleHelpGuide()
-  expect(store).toMatchObject({ rightDrawerOpen: true, isRailNavigationMinimized: true })
-  store.toggleHelpGuide()
-  expect(store.rightDrawerStatus).toBe('closed')
-})
-
 test.each([
   [1300, 'helpGuide', 500, true],
   [1920, 'closed', 600, false],

@@ -45,17 +45,13 @@ export const useAppStore = defineStore(
     const useUTC = ref(false)
     const firmwarePageState = ref<FirmwarePageState>({ fwFile: undefined, fwFileName: undefined })
     const isRailNavigationMinimized = ref(false)
-    const isHelpHeldBack = ref(false)
 
     const isDesktop = window.runtimeBridge !== undefined
     const isMacOs = /Macintosh/.test(navigator.userAgent)
     const swVersion = __APP_VERSION__
     const swVersionString = swVersion + (isDesktop ? '(e)' : '(w)')
     const isDarkTheme = computed(() => Dark.isActive)
-    const rightDrawerOpen = computed(() => {
-      if (rightDrawerStatus.value === 'helpGuide') return !isHelpHeldBack.value
-      return rightDrawerStatus.value !== 'closed'
-    })
+    const rightDrawerOpen = computed(() => rightDrawerStatus.value !== 'closed')
 
     function fitLayout(): void {
       const { innerWidth } = window
@@ -69,8 +65,7 @@ export const useAppStore = defineStore(
     }
 
     function toggleDrawer(status: RightDrawerStatus, name: string, functionName: string): void {
-      const isOpening = rightDrawerStatus.value !== status || !rightDrawerOpen.value
-      isHelpHeldBack.value = false
+      const isOpening = rightDrawerStatus.value !== status
       rightDrawerStatus.value = isOpening ? status : 'closed'
       if (isOpening) reportUse(name, functionName)
       fitLayout()
@@ -126,11 +121,6 @@ export const useAppStore = defineStore(
       acknowledgeLatestReleaseLog: () => void (lastAcknowledgeReleaseLogVersion.value = swVersion),
       toggleHelpGuide,
       toggleCommandLineTool: () => toggleDrawer('commandLineTool', 'CommandLineTool', 'toggleCommandLineTool'),
-      /** Leaves the help guide closed until the user asks for it, but remembers that it opens by itself. */
-      holdBackHelp() {
-        isHelpHeldBack.value = true
-        fitRail()
-      },
       closeRightDrawer() {
         rightDrawerStatus.value = 'closed'
         fitLayout()

@@ -11,8 +11,7 @@ export function i18n({ app }: BootContext): void {
   const appStore = useAppStore()
   const catalogue = createAppI18n(appStore.locale)
   app.use(catalogue)
-  const key = features.uiModulesI18nPlugin?.(catalogue)
-  if (key) app.provide(key, catalogue.global)
+  app.provide(features.uiModulesI18nPlugin(catalogue), catalogue.global)
 
   watch(
     () => appStore.locale,

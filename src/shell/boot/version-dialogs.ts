@@ -1,5 +1,5 @@
-import { Dialog } from 'quasar'
 import { settings } from '@/base/settings'
+import { openDialog } from '@/components/open-dialog'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { checkSoftwareUpdate } from '@/instruments/update/update-check'
 import { openUpdateDialog, setUpdateDialog } from '@/instruments/update/update-dialog'
@@ -8,11 +8,10 @@ import type { BootContext } from './boot-context'
 
 /** Shows what is new until the user has closed it once for the running version. */
 export async function versionCheck({ router }: BootContext): Promise<void> {
-  const { ReleaseLogDialog } = features
-  if (!ReleaseLogDialog || useAppStore().seenLatestReleaseLog()) return
+  if (useAppStore().seenLatestReleaseLog()) return
   // The first navigation closes every dialog, and closing this one counts as having read it.
   await router.isReady()
-  Dialog.create({ component: ReleaseLogDialog, componentProps: { newVersion: true } })
+  await openDialog(features.ReleaseLogDialog, { newVersion: true })
 }
 
 /** Offers a newer version. Nothing waits for the answer: a ship has no network, and the attempt takes its time. */

@@ -7,6 +7,8 @@ it.each<[PageId, GuardName[], GuardName | undefined]>([
   ['diagnostics', ['StopDataStream', 'UnConnected'], 'UnConnected'],
   ['diagnostics', ['StopDataStream', 'StopCalibration'], 'StopCalibration'],
   ['downloadData', ['StopDataStream', 'StopCalibration'], 'StopDataStream'],
+  ['planning', ['StopDiagnostics'], 'StopDiagnostics'],
+  ['planning', ['StopCalibration'], 'StopCalibration'],
   ['testInstrument', ['StopDataStream'], undefined],
   ['diagnostics', ['StopDiagnostics'], undefined],
   ['calibration', ['StopCalibration'], undefined],

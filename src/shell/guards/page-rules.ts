@@ -1,15 +1,18 @@
 /** Why a page can't be used now; each reason has a card of the same name. */
 export type GuardName = 'UnConnected' | 'VirtualInstrument' | 'StopDataStream' | 'StopDiagnostics' | 'StopCalibration'
 
-/** Tried in their order: the first one that holds is shown. */
+/**
+ * Tried in their order: the first one that holds is shown. A page that talks to the instrument waits for every stream
+ * but its own: the end of diagnostics resets a plan saved meanwhile, and a running calibration has zeroed the compass.
+ */
 const pageGuards = {
-  calibration: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
+  calibration: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics'],
   ctd: ['StopDataStream', 'StopDiagnostics', 'StopCalibration'],
   dataConversion: ['StopDataStream'],
-  downloadData: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
+  downloadData: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
   testInstrument: ['UnConnected', 'VirtualInstrument', 'StopDiagnostics', 'StopCalibration'],
-  maintenance: ['UnConnected', 'VirtualInstrument', 'StopDataStream'],
-  planning: ['UnConnected', 'StopDataStream'],
+  maintenance: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
+  planning: ['UnConnected', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
   diagnostics: ['UnConnected', 'VirtualInstrument', 'StopCalibration', 'StopDataStream'],
 } satisfies Record<string, GuardName[]>
 

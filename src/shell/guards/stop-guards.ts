@@ -28,7 +28,8 @@ export const StopDataStream = guardOf({
   messages: 'stopDataStream',
   flag: 'isStreamingTestData',
   failureCode: LogMap.STOP_LIVE_DATA_FAILED,
-  stop: stopStreaming,
+  // A function test must not leave the instrument without its file name, measuring every second.
+  stop: () => features.stopDataStream(),
 })
 
 export const StopDiagnostics = guardOf({
@@ -36,7 +37,7 @@ export const StopDiagnostics = guardOf({
   flag: 'isStreamingDiagnostics',
   failureCode: LogMap.STOP_SPECTRUM_FAILED,
   // The diagnostics also have a recording, a stop script and a plan name to see to.
-  stop: () => (features.stopDiagnostics ?? stopStreaming)(),
+  stop: () => features.stopDiagnostics(),
 })
 
 export const StopCalibration = guardOf({
