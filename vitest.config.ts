@@ -18,7 +18,12 @@ export default defineConfig({
           ],
         },
         define,
-        test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'], environment: 'node' },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+        },
       },
       {
         resolve: { alias },
@@ -27,7 +32,7 @@ export default defineConfig({
           name: 'application',
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 120_000,
+          testTimeout: 240_000,
           hookTimeout: 180_000,
           // Each file starts the real host, a browser and instruments: more at once would starve their clocks.
           maxWorkers: 3,

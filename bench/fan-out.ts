@@ -2,7 +2,7 @@
  * One stream to four consumers, against copying the same bytes four times in a plain loop.
  * Run with: npx tsx bench/fan-out.ts
  */
-import { createStreamReader } from '@/engine/link/stream-reader'
+import { createStreamReader } from '../src/engine/link/streams/stream-reader'
 
 const consumers = 4
 const rounds = 5

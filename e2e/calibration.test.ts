@@ -15,8 +15,7 @@ async function openCalibration({ onTestFinished, expect }: TestContext, options:
   const simulator = await user.plugIn(options)
   await user.connect()
   await user.expectConnected(options.link === 'serial' ? user.path : user.address)
-  const goTo = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
-  await goTo('/calibration/compass')
+  await user.goTo('/calibration/compass')
   await user.expectTold('Instrument compass offset read')
   const row = (name: string) => page.getByRole('row', { name }).getByRole('cell').innerText()
   const collect = (count: number) =>
@@ -25,7 +24,6 @@ async function openCalibration({ onTestFinished, expect }: TestContext, options:
   return {
     ...user,
     simulator,
-    goTo,
     row,
     collect,
     async turn(sampleCount: number) {
@@ -98,6 +96,32 @@ it.concurrent('finds a bias in 3D over the network, also when the page is left m
   await expect.poll(async () => (await readPicture()) !== before).toBe(true)
 })
 
+it.concurrent('gives the offsets back before another page asks, and after the window was lost', async context => {
+  const { expect } = context
+  const settings = 'USER HX=7 HY=-3 HZ=35'
+  const user = await openCalibration(context, { link: 'serial', family: 'ondrel2', speed: 5, settings })
+  const { page, button, simulator } = user
+  await button('Start').click()
+  await user.collect(5)
+  const before = simulator.received.length
+  await user.goTo('/maintenance/clock')
+  await button('Stop calibrating').click()
+  const listAsked = () => simulator.received.slice(before).flatMap(line => line.match(/SETUSER|GETCLOCK/) ?? [])
+  await expect.poll(listAsked, slowly).toEqual(['SETUSER', 'GETCLOCK'])
+  expect(user.readSettings()).toEqual([7, -3, 35])
+
+  await user.goTo('/calibration/compass')
+  await button('Start').click()
+  await user.collect(5)
+  await page.reload()
+  await user.goTo('/connection')
+  await user.connect()
+  expect(user.readSettings()).toEqual([0, 0, 35])
+  await page.getByRole('button', { name: 'Yes, stop the deployment' }).click(slowly)
+  await user.expectTold('Compass offset restored')
+  expect(user.readSettings()).toEqual([7, -3, 35])
+})
+
 it.concurrent(
   'gives a Pellix2 its offsets back after a poor turn, and calibrates it after a good one',
   async context => {
@@ -107,10 +131,8 @@ it.concurrent(
     const user = await openCalibration(context, { link: 'serial', family: 'pellix2', speed: 6, settings, magnetometer })
     await user.turn(90)
     await user.expectTold('Compass calibration failed')
-    expect([await user.readVerdict(), user.readSettings()]).toEqual(['negative', [0, 0, 0.03]])
+    expect([await user.readVerdict(), user.readSettings()]).toEqual(['negative', [0.01, 0.02, 0.03]])
     await user.button('Cancel').click()
-    await user.button('Start').waitFor()
-    expect(user.readSettings()).toEqual([0.01, 0.02, 0.03])
 
     user.simulator.instrument.magnetometer!.roundness = 1
     await user.turn(90)

@@ -14,8 +14,8 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
   const path = join(folder, 'port')
   const serialPorts = [path, ...(options.serialPorts ?? [])]
   const application = await startApplication({ isQuiet: true, ...options, serialPorts })
-  const { page } = application
-  await page.evaluate(() => void (location.hash = '/connection'))
+  const { page, goTo } = application
+  await goTo('/connection')
   await page.getByRole('tab', { name: kind === 'serial' ? 'Serial' : 'Network' }).click()
   const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
   const statusLine = () => page.locator('.main-footer__status').innerText()
@@ -30,16 +30,17 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
   }
 
   /** On a busy machine the list may come too late, and is empty then. */
-  async function listPort() {
+  async function choosePort(port: string) {
     const stores = await findStores(page)
     const isListed = async () => {
       await button('Refresh ports').click()
       return stores.evaluate(async ({ connection }, wanted) => {
         await connection.getPortList()
         return connection.portList.some(({ id }) => id === wanted)
-      }, path)
+      }, port)
     }
     while (!(await isListed()));
+    await choose('Port', port)
   }
 
   return {
@@ -47,8 +48,10 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
     address,
     path,
     page,
+    goTo,
     button,
     choose,
+    choosePort,
     async plugIn(options: Omit<SimulatorOptions, 'link'>): Promise<Simulator> {
       await simulator?.stop()
       const ports = { command: options.family === 'pellix2' ? 9001 : 9000, data: 9002, secondary: 9003 }
@@ -59,8 +62,7 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
       if (kind === 'network') {
         await page.getByRole('textbox', { name: 'Ip address or dns-hostname' }).fill(address)
       } else {
-        await listPort()
-        await choose('Port', path)
+        await choosePort(path)
       }
       await button('Connect').click()
     },

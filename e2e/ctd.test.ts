@@ -14,13 +14,12 @@ afterAll(async () => {
 })
 
 const patiently = { timeout: 30_000 }
-const go = (path: string) => user.page.evaluate(hash => void (location.hash = hash), path)
 const shown = (text: string | RegExp) => user.page.getByRole('main').getByText(text, { exact: true })
 
 async function connectSensor() {
-  await go('/ctd')
+  await user.goTo('/ctd')
   await shown('Select CTD sensor type:').waitFor()
-  await user.choose('Port', ctd.path)
+  await user.choosePort(ctd.path)
   expect(await user.button('Connect').isDisabled()).toBe(true)
   await user.choose('Type', '37-SM')
   await user.button('Connect').click()
@@ -69,7 +68,7 @@ it('takes the line from the instrument, then reads, sets up and starts the senso
 
 it('closes the port when the page is left during the wake-up, and tells of a pulled cable', async () => {
   await connectSensor()
-  await go('/connection')
+  await user.goTo('/connection')
   await expect.poll(ctd.getHostRate, patiently).toBe(0)
 
   await connectSensor()

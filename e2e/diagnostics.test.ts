@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { error } from '../simulator/peer/replies'
 import type { SimulatorOptions } from '../simulator/simulator'
 import { startConnecting } from './connecting'
+import { expectMoving, readChart } from './data-panel'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 const pageErrors: Error[] = []
@@ -15,7 +16,6 @@ afterEach(() => expect(pageErrors.splice(0)).toEqual([]))
 afterAll(() => user?.stop())
 
 const patient = { timeout: 30_000 }
-const goTo = (path: string) => user.page.evaluate(hash => void (location.hash = hash), path)
 const tab = (name: string) => user.page.getByRole('tab', { name, exact: true })
 const text = (shown: string) => user.page.getByRole('main').getByText(shown, { exact: true })
 const valuesOf = (label: string | RegExp) =>
@@ -23,24 +23,15 @@ const valuesOf = (label: string | RegExp) =>
     .locator('.tv-value', { has: user.page.getByText(label, { exact: true }) })
     .locator('.tv-value__cell')
     .allInnerTexts()
-const readChart = (which: 'first' | 'last' = 'first') =>
-  user.page
-    .locator('.data-panel__charts canvas')
-    [which]()
-    .evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
 
 async function connect(options: Omit<SimulatorOptions, 'link'>) {
-  await goTo('/connection')
+  await user.goTo('/connection')
   const simulator = await user.plugIn({ settings: 'PLAN FN="DEP01"', ...options })
   await user.connect()
   await user.page.locator('.connected-device').getByText('Serial number').waitFor(patient)
-  await goTo('/diagnostics')
+  await user.goTo('/diagnostics')
   const setting = (group: string, name: string) => simulator.instrument.settings.get(group)?.get(name)?.value
   return { simulator, setting }
-}
-
-async function expectMoving(read: () => Promise<unknown>) {
-  await expect.poll(read, patient).not.toEqual(await read())
 }
 
 async function switchOption(name: string) {
@@ -70,7 +61,7 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
   await user.button('Open data table').click()
   expect([setting('PLAN', 'FN'), await valuesOf('Number of bins')]).toEqual(['""', ['1024']])
   await expect.poll(() => valuesOf(/^Amplitude at 1000 kHz/)).toHaveLength(3)
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
 
   const path = join(user.application.folder, 'noise.orvex')
   await user.application.answerDialog(path)
@@ -89,7 +80,7 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
 
   await tab('Spectrum and DF3 Velocity').click()
   await user.page.getByText('Time Series @').first().waitFor()
-  await expectMoving(() => readChart('last'))
+  await expectMoving(() => readChart(user.page, 'last'))
   await user.button('Stop and return to command mode').click()
   await user.button('Start spectrum analyzer').waitFor(patient)
   expect([simulator.instrument.state, setting('PLAN', 'FN'), setting('SPECTRUM', 'EN')]).toEqual([
@@ -105,8 +96,11 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
   expect(counters).toEqual(counters.map((_, index) => counters[0] + index))
 })
 
-it('checks the probe of a Pellix2 after a refused start, until another page stops it', async () => {
+it('checks the probe of a Pellix2 after a refused start, until planning stops it and drops its old plan', async () => {
   const { simulator, setting } = await connect({ family: 'pellix2' })
+  await user.goTo('/planning/hardware')
+  await text('Recorder capacity').waitFor(patient)
+  await user.goTo('/diagnostics')
   await tab('Probe check').click()
   simulator.order({ at: 'START', refusal: error(), reason: 'Battery low' }, 1)
   await user.button('Start probe check').click()
@@ -116,21 +110,22 @@ it('checks the probe of a Pellix2 after a refused start, until another page stop
   await user.button('Start probe check').click()
   await user.button('Open data table').click()
   expect(await valuesOf('Samples pr beam')).toEqual(['100'])
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
   await switchOption('Show average data')
   await text('Average beam 3').waitFor()
   await tab('Spectrum').click()
   await text('Spectrum analyzer is not available while running probe check.').waitFor()
 
-  await goTo('/testInstrument')
+  await user.goTo('/planning/hardware')
   await user.button('Stop diagnostics').click()
+  await user.expectTold("The instrument's settings have changed")
   await user.page.locator('.guard-card').waitFor({ state: 'detached', ...patient })
   expect([simulator.instrument.state, setting('PLAN', 'FN'), setting('BURST', 'PROBE')]).toEqual([
     'command',
     '"DEP01"',
     '0',
   ])
-  await goTo('/diagnostics')
+  await user.goTo('/diagnostics')
   await user.button('Start spectrum analyzer').click()
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
 })

@@ -11,7 +11,6 @@ const patience = { timeout: 40_000 }
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 
-const goTo = (route: string) => user.page.evaluate(hash => void (location.hash = hash), route)
 const expectResult = (text: string) => user.page.getByRole('main').getByText(text).waitFor(patience)
 
 async function openDownloads(options: Omit<SimulatorOptions, 'link'>): Promise<Simulator> {
@@ -19,10 +18,10 @@ async function openDownloads(options: Omit<SimulatorOptions, 'link'>): Promise<S
     ...options,
     ports: { command: 9000, data: 9002, secondary: 9003, ftp: ftpPort },
   })
-  await goTo('/connection')
+  await user.goTo('/connection')
   await user.connect()
   await user.button('Disconnect').waitFor(patience)
-  await goTo('/downloadData')
+  await user.goTo('/downloadData')
   await user.button('Download').waitFor()
   return simulator
 }
@@ -146,23 +145,23 @@ describe('over FTP', () => {
   it('reaches a Pellix2 without a login and renews its link afterwards, unless it was disconnected', async () => {
     const stores = await findStores(user.page)
     await stores.evaluate(({ connection }) => connection.disconnect())
-    await goTo('/connection')
+    await user.goTo('/connection')
     const pellix = await user.plugIn({ family: 'pellix2', ports: { command: 9001, ftp: ftpPort } })
     await stores.evaluate(({ connection }) => connection.connect('network', 'pellix2'))
-    await goTo('/downloadData')
+    await user.goTo('/downloadData')
     await expectWholeRecorder(await startDownload(), pellix)
     expect(pellix.ftpCommands).toContain('USER anonymous')
 
     const first = await stores.evaluateHandle(({ instrument }) => instrument.instrument)
-    await goTo('/connection')
+    await user.goTo('/connection')
     const isRenewed = () =>
       stores.evaluate(({ instrument }, old) => ![old, undefined].includes(instrument.instrument), first)
     await expect.poll(isRenewed, patience).toBe(true)
 
-    await goTo('/downloadData')
+    await user.goTo('/downloadData')
     await user.button('Download').waitFor()
     await stores.evaluate(({ connection }) => connection.disconnect())
-    await goTo('/connection')
+    await user.goTo('/connection')
     const { length } = pellix.received
     await user.page.waitForTimeout(2500)
     expect(pellix.received).toHaveLength(length)

@@ -28,6 +28,8 @@ export interface Application extends Desktop {
   /** For the test's own files; `stop` removes it. */
   folder: string
   host: ChildProcess
+  /** Changes the route, as a link would. */
+  goTo(route: string): Promise<void>
   /** All that the host has written so far. */
   getOutput(): string
   stop(): Promise<void>
@@ -73,7 +75,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       .find(candidate => candidate.url().startsWith('http://app.localhost'))
     if (!page) throw new Error('The application has no page')
     if (!isFirstStart) await skipFirstStart(page)
-    return { ...desktop, page, folder, host: host.process, getOutput: host.getOutput, stop }
+    const goTo = (route: string) => page.evaluate(hash => void (location.hash = hash), route)
+    return { ...desktop, page, goTo, folder, host: host.process, getOutput: host.getOutput, stop }
   } catch (error) {
     await stop()
     throw error

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { SimulatorOptions } from '../simulator/simulator'
 import { startConnecting } from './connecting'
+import { expectMoving, readChart } from './data-panel'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 const pageErrors: Error[] = []
@@ -14,7 +15,6 @@ afterAll(() => user?.stop())
 
 const patient = { timeout: 30_000 }
 const stop = 'Stop the instrument and return to command mode'
-const goTo = (path: string) => user.page.evaluate(hash => void (location.hash = hash), path)
 const tab = (name: string) => user.page.getByRole('tab', { name })
 const box = (name: string) => user.page.getByRole('checkbox', { name })
 const valueOf = (label: string) =>
@@ -24,23 +24,14 @@ const valueOf = (label: string) =>
     .locator('.tv-value__cell')
     .first()
     .innerText()
-const readChart = () =>
-  user.page
-    .locator('.data-panel__charts canvas')
-    .first()
-    .evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
 
 async function connect(options: Omit<SimulatorOptions, 'link'>) {
-  await goTo('/connection')
+  await user.goTo('/connection')
   const simulator = await user.plugIn(options)
   await user.connect()
   await user.page.locator('.connected-device').getByText('Serial number').waitFor(patient)
-  await goTo('/testInstrument')
+  await user.goTo('/testInstrument')
   return simulator
-}
-
-async function expectMoving(read: () => Promise<string>) {
-  await expect.poll(read, patient).not.toBe(await read())
 }
 
 async function chooseRecording(path: string) {
@@ -58,7 +49,7 @@ it('runs a function test, shows what the instrument measures, and gives it its s
   await user.button('Open data table').click()
   expect(await valueOf('Number of cells')).toBe('20')
   expect(Number(await valueOf('Battery'))).toBeCloseTo(12.4, 0)
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
 
   await tab('DF7 Sensor data').click()
   await user.button('Open data table').click()
@@ -93,12 +84,18 @@ it('records a series that, joined, is what the instrument sent, until another pa
   await box('Include header').click()
   await user.button('Start current configuration').click()
   await tab('DF3 Velocity data').click()
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
   await tab('DF3 Sensor data').click()
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
   await expect.poll(listFiles, patient).toContain('run_002.orvex')
 
-  await goTo('/downloadData')
+  await user.goTo('/software')
+  await user.page.getByRole('heading', { name: 'Software' }).waitFor()
+  await user.goTo('/downloadData')
+  await user.button('Go back to Test instrument').click()
+  await tab('DF3 Sensor data').waitFor()
+
+  await user.goTo('/downloadData')
   await user.page.locator('.guard-card').getByRole('button').last().click()
   await user.page.locator('.guard-card').waitFor({ state: 'detached', ...patient })
   const names = await listFiles()
@@ -134,7 +131,7 @@ it('draws the echo of a Pellix2, goes on when the disk is full, and keeps a reco
   await user.expectTold('ENOSPC')
   await user.button('Open data table').click()
   await expectMoving(() => valueOf('Ensemble count'))
-  await expectMoving(readChart)
+  await expectMoving(() => readChart(user.page))
 
   const path = join(user.application.folder, 'echo.plx2')
   await user.application.answerDialog(path)

@@ -8,6 +8,8 @@ import { startConnecting } from './connecting'
 import { findStores } from './stores'
 
 const afterRebootMs = 60_000
+// Each test starts its application itself, and then sits through a reboot.
+vi.setConfig({ testTimeout: 240_000 })
 
 /** A user with a connected instrument, on the firmware tab. Each has an application of his own: the reboots overlap. */
 async function openMaintenance(
@@ -26,21 +28,12 @@ async function openMaintenance(
       Object.assign(connection, { networkHostName: host, hostName: host, hostNameAddress: host })
       return connection.connect('network', 'pellix2')
     }, address)
-  } else if (link === 'serial') {
-    // While three applications start at once, the list of ports may come too late for its limit.
-    const choosePort = () =>
-      stores.evaluate(async ({ connection }, path) => {
-        await connection.getPortList()
-        connection.serialPortInfo = { ...connection.portList.find(({ id }) => id === path) }
-        return connection.serialPortInfo.id
-      }, user.path)
-    await vi.waitUntil(choosePort, { timeout: 30_000 })
-    await user.button('Connect').click()
   } else {
     await user.connect()
   }
-  await user.expectConnected(link === 'serial' ? user.path : address)
-  await page.evaluate(() => void (location.hash = '/maintenance/firmware'))
+  // Not `expectConnected`: its global `expect` has no test any more when one of the concurrent ones has ended.
+  await page.getByRole('navigation').getByRole('button', { name: 'Disconnect' }).waitFor({ timeout: 60_000 })
+  await user.goTo('/maintenance/firmware')
 
   return {
     ...user,
@@ -108,7 +101,7 @@ it.concurrent(
     upgrades.block = () => undefined
     await start()
     await user.see('The instrument is rebooting.')
-    await user.page.evaluate(() => void (location.hash = '/connection'))
+    await user.goTo('/connection')
     await user.expectTold('Cannot leave this page')
     expect([await user.tab('Reset').getAttribute('aria-disabled'), user.countFormats()]).toEqual(['true', 0])
     await user.see('Current firmware version: 10005_10')

@@ -6,12 +6,11 @@ import type { ApplicationOptions } from './harness'
 export async function startPlanning(options?: ApplicationOptions) {
   const user = await startConnecting('serial', options)
   const { page, button } = user
-  const go = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
   const field = (name: string) => page.getByRole('main').getByLabel(name, { exact: true })
   const dialog = (text: string) => page.getByRole('dialog').filter({ hasText: text })
 
   async function openPlan() {
-    await go('/planning/hardware')
+    await user.goTo('/planning/hardware')
     await page.locator('.planning-card:not([inert])').waitFor()
   }
 
@@ -22,7 +21,6 @@ export async function startPlanning(options?: ApplicationOptions) {
 
   return {
     ...user,
-    go,
     field,
     dialog,
     openPlan,
@@ -31,7 +29,7 @@ export async function startPlanning(options?: ApplicationOptions) {
       const disconnect = page.locator('.disconnect-button')
       if (await disconnect.isVisible()) await disconnect.click()
       await disconnect.waitFor({ state: 'detached' })
-      await go('/connection')
+      await user.goTo('/connection')
       await page.getByRole('tab', { name: 'Serial' }).click()
       await button('Connect').waitFor()
       const simulator = await user.plugIn(instrument)

@@ -51,7 +51,7 @@ it('plans on every step, and starts at the planned time after all checks', async
   await user.field('Deployment time (local)').fill('2099-03-01 05:00:00')
 
   // As one does who is sent to the calibration pages.
-  await user.go('/connection')
+  await user.goTo('/connection')
   await user.page.locator('.planning-card').waitFor({ state: 'detached' })
   await user.openPlan()
 
@@ -73,7 +73,7 @@ it('plans on every step, and starts at the planned time after all checks', async
   const written = ['PLAN MIAVG', 'PLAN SV', 'TMAVG DF', 'IMM EN', 'INST LED'].map(name => name.split(' '))
   expect(written.map(([group, name]) => setting(simulator, group, name))).toEqual(['1200', '1600', '101', '1', '"OFF"'])
   const copy = recorder.read(recorder.names.find(name => name.endsWith('_Fjord.deploy'))!)
-  expect(Buffer.from(copy.toString(), 'base64').toString()).toContain('"OpenTestStatus":"BAD","OpenTestZ":4')
+  expect(copy.toString()).toContain('"OpenTestStatus":"BAD","OpenTestZ":4')
 
   await user.answer('Successful deployment!', 'Ok')
   await user.expectUnconnected()
@@ -172,7 +172,7 @@ it('never starts after a save that was refused, nor tells of a start that was cu
 
 it('plans offline into a file, which the connected twin takes', async () => {
   const path = join(user.application.folder, 'plan.deploy')
-  await user.go('/virtual')
+  await user.goTo('/virtual')
   await user.page.getByText('2 MHz 500 m Gen2').click()
   await user.openPlan()
   expect(await user.page.locator('.planning-footer').innerText()).toBe('Save to file')

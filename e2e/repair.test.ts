@@ -9,7 +9,7 @@ import { startApplication, type Application } from './harness'
 let application: Application
 beforeAll(async () => {
   application = await startApplication()
-  await application.page.evaluate(() => void (location.hash = '/conversion'))
+  await application.goTo('/conversion')
 })
 afterAll(() => application?.stop())
 

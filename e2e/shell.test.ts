@@ -28,8 +28,6 @@ afterAll(async () => {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const link = (name: string) => page.getByRole('link', { name, exact: true })
 const statusLine = () => page.locator('.main-footer__status').innerText()
-const open = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
-
 const disabledEntries = () =>
   page.locator('.tv-rail .q-item.disabled').evaluateAll(items => items.map(item => item.textContent))
 
@@ -77,7 +75,7 @@ it('starts with the start page, without asking anything of the network', async (
 })
 
 it('opens and closes the drawer beside a page that stays as it is', async () => {
-  await open('/software')
+  await application.goTo('/software')
   const drawer = page.locator('.main-layout__drawer')
   const width = async () => (await drawer.boundingBox())?.width
   await page.getByRole('heading', { name: 'Software' }).waitFor()
@@ -154,13 +152,13 @@ it('follows the keys for the advanced and the developer mode', async () => {
 })
 
 it('guards pages that need an instrument, and knows which addresses lead nowhere', async () => {
-  await open('/maintenance/firmware')
+  await application.goTo('/maintenance/firmware')
   await page.getByText('No instrument connected', { exact: true }).waitFor()
   await link('Go to connection').click()
   await expect.poll(() => page.url()).toMatch(/#\/connection$/)
 
   for (const path of ['/planning', '/conversion/extra', '/a/b/c']) {
-    await open(path)
+    await application.goTo(path)
     await page.getByText('Oops. Nothing here...').waitFor()
     await expect.poll(readLog).toContain(`ERROR 1302 Missing route: ${path} redirectFrom:  none`)
     await link('Go Home').click()
@@ -169,7 +167,7 @@ it('guards pages that need an instrument, and knows which addresses lead nowhere
 })
 
 it('offers with a virtual instrument what works with it', async () => {
-  await open('/virtual')
+  await application.goTo('/virtual')
   await page.getByText('2 MHz 500 m Gen2').click()
   await button('Disconnect').first().waitFor()
   await expect.poll(disabledEntries).toEqual(['Test instrument'])
@@ -184,7 +182,7 @@ it('offers with a virtual instrument what works with it', async () => {
 it('keeps pages apart while an instrument streams, and leads the user out', async () => {
   const simulator = await startSimulator({ family: 'ondrel2', link: 'serial', path: port })
   const stores = await findStores(page)
-  await open('/connection')
+  await application.goTo('/connection')
   await stores.evaluate(async ({ connection }, path) => {
     await connection.getPortList()
     connection.serialPortInfo = { ...connection.portList.find(({ id }) => id === path) }
@@ -224,15 +222,27 @@ it('keeps pages apart while an instrument streams, and leads the user out', asyn
   await simulator.stop()
 })
 
+it('opens a page at its top, wherever the last one was left', async () => {
+  const title = (name: string) => page.getByRole('heading', { name, level: 1 })
+  await application.goTo('/software')
+  await title('Software').waitFor()
+  const tall = await page.addStyleTag({ content: 'main { height: 3000px }' })
+  await page.getByRole('main').evaluate(main => main.scrollIntoView({ block: 'end' }))
+  expect((await title('Software').boundingBox())?.y).toBeLessThan(0)
+  await link('File Conversion').click()
+  expect((await title('File Conversion').boundingBox())?.y).toBeGreaterThan(0)
+  await tall.evaluate(style => (style as Element).remove())
+})
+
 it('shows the user of a keyboard where he is', async () => {
-  await open('/software')
+  await application.goTo('/software')
   await button('Get help for this page').focus()
   await page.keyboard.press('Shift+Tab')
   expect(await page.evaluate(() => getComputedStyle(document.activeElement!).outlineStyle)).toBe('solid')
 })
 
 it('keeps theme and language from one start to the next', async () => {
-  await open('/')
+  await application.goTo('/')
   const choose = async (choice: object) => {
     await page.evaluate(changed => {
       const stored = JSON.parse(localStorage.getItem('quorvaneAppStore') ?? '{}')

@@ -13,7 +13,6 @@ import { findStores } from './stores'
 let application: Application
 let page: Page
 
-const open = (path: string) => page.evaluate(hash => void (location.hash = hash), path)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const dialog = () => page.getByRole('dialog').last()
 const helpEntries = () => page.locator('.help-entry__header .q-item__label').filter({ visible: true }).allInnerTexts()
@@ -40,7 +39,7 @@ describe('for a new user', () => {
     await page.reload()
     await page.getByRole('link', { name: 'Connect', exact: true }).click()
     await expect.poll(helpEntries).toContain('Connect to Welm 2')
-    await open('/software')
+    await application.goTo('/software')
     await expect.poll(helpEntries).toEqual(['Settings, version and reset'])
     expect(await page.getByRole('dialog').count()).toBe(0)
   })
@@ -60,18 +59,19 @@ describe('for a new user', () => {
   })
 
   it('finds an answer in spite of a typing error', async () => {
-    await open('/support')
-    await button('FAQ Search').click()
+    await application.goTo('/support')
+    await button('FAQ Search').dblclick()
     await dialog().getByLabel('Search').fill('xylophone')
     await dialog().getByText('The search gave an empty result').waitFor()
     await dialog().getByLabel('Search').fill('bauud')
     await dialog().locator('.faq__question', { hasText: 'baud rate' }).first().click()
     await dialog().locator('.faq__answer:visible', { hasText: 'baud' }).waitFor()
     await closeDialog('Cancel')
+    expect(await page.locator('.faq').count()).toBe(0)
   })
 
   it('lists the packages that are shipped, and records the privacy notice only when it is accepted', async () => {
-    await open('/software')
+    await application.goTo('/software')
     await button('Third party packages').click()
     await dialog().getByText('Website: https://quasar.dev').first().click()
     const names = await dialog().locator('.packages__name').allInnerTexts()
@@ -90,6 +90,10 @@ describe('for a new user', () => {
   })
 
   it('pages, filters and clears the application log', async () => {
+    // On a busy machine the list of ports has come too late, which is an error in the log.
+    await button('Reset software log').click()
+    await closeDialog('Clear log')
+    await page.locator('.q-notification', { hasText: 'Software log cleared' }).waitFor()
     for (let round = 0; round < 12; round++) {
       await page.evaluate(text => void Promise.reject(text), `Fault ${round}`)
     }
@@ -152,7 +156,7 @@ describe('the support files', () => {
   afterAll(() => user?.stop())
 
   async function openSupportFiles() {
-    await open('/support')
+    await application.goTo('/support')
     await button('Get support files').click()
   }
 
@@ -160,7 +164,8 @@ describe('the support files', () => {
   async function save(name: string): Promise<Record<string, string>> {
     const path = join(application.folder, name)
     await application.answerDialog(path)
-    await button('Download support files').click()
+    // The dialog shrinks under the first click, and the second one falls beside it.
+    await button('Download support files').dblclick()
     await page.getByText('The zip-file is now ready and can be send to Tavrel support.').waitFor()
     await closeDialog()
     const script =
@@ -181,18 +186,20 @@ describe('the support files', () => {
     await closeDialog()
   })
 
-  it("hold the application's logs without an instrument", async context => {
+  it("hold the application's logs without an instrument, also a record that JSON has no form for", async context => {
     requireForeignReaders(context)
+    await page.evaluate('{ const odd = { size: 5n }; odd.whole = odd; void Promise.reject(odd) }')
     await openSupportFiles()
     const files = await save('offline.zip')
     expect(Object.keys(files)).toEqual(['SoftwareLogs.json', 'CommandLog.json'])
     expect(JSON.parse(files['SoftwareLogs.json'])[0]).toMatchObject({ code: 2, when: expect.stringMatching(/Z$/) })
+    expect(files['SoftwareLogs.json']).toContain('"message":{"size":"5","whole":"…"}')
     expect(JSON.parse(files['CommandLog.json'])[0]).toMatchObject({ type: 'META', value: 'Not connected' })
   })
 
   it('let the user write to the deployment log and clear it', async () => {
     simulator = await user.plugIn({ family: 'welm2' })
-    await open('/connection/network')
+    await application.goTo('/connection/network')
     await user.connect()
     await user.expectConnected('Welm')
     await openSupportFiles()

@@ -54,7 +54,7 @@ async function build() {
   await Promise.all(names.map(other => rm(join(dist, other), { recursive: true, force: true })))
 }
 
-export async function buildHost(folder) {
+async function buildHost(folder) {
   const { build: bundle } = await import('esbuild')
   const { default: packageJson } = await import('../package.json', { with: { type: 'json' } })
   const common = {

@@ -11,6 +11,8 @@ if (run(process.execPath, ['scripts/build.mjs']) !== 0) stop('The build failed.'
 // The pages come through the host, so that their origin and bridge are the real ones; only the reload messages come
 // straight from this server, at its own port.
 const server = await createServer({ root, server: { host: '127.0.0.1', port: 5173 } })
+// A busy server would close an idle connection just as the host asks on it, and the page would stay blank.
+server.httpServer.keepAliveTimeout = 0
 await server.listen()
 const { port } = server.httpServer.address()
 

@@ -2,7 +2,7 @@ import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 
-export interface DiscoveryIdentity {
+interface DiscoveryIdentity {
   /** Where the instrument says that it is. */
   address: string
   instrumentType: string

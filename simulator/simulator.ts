@@ -49,7 +49,7 @@ export interface SimulatorOptions {
   settings?: string
 }
 
-export interface NetworkPorts {
+interface NetworkPorts {
   command: number
   /** Pellix2 sends its data where it takes commands, and has neither this port nor the next. */
   data: number
@@ -84,6 +84,8 @@ export interface Simulator {
   /** Every command that its file server has received. */
   readonly ftpCommands: readonly string[]
   readonly upgrades: UpgradeOrders
+  /** Moves its clock on. What it measures meanwhile goes to its recorder and to nobody else. */
+  letTimePass(ms: number): void
   /** Pulls the cable: ports vanish and connections break. */
   pull(): Promise<void>
   /** The same on a network, but nobody is told: its connections only fall silent. See `dropPackets` for what it takes. */
@@ -119,6 +121,8 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   const dataStreams = new Set<Duplex>()
   let datagrams: DatagramSender | undefined
   let measurement: RecordStream | undefined
+  /** Puts records of the present measurement on the recorder; gives them back, the first ones behind the opening. */
+  let record = (records: Buffer[]) => records
   let recordsSent = 0
   const ftpCommands: string[] = []
   let ftpConduct: FtpConduct = {}
@@ -145,6 +149,12 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     },
     orderFileServer: (conduct = {}) => void (ftpConduct = conduct),
     ftpCommands,
+    letTimePass(ms) {
+      const time = instrument.clock.now().getTime() + ms
+      instrument.clock.set(new Date(time))
+      const records = measurement?.skipTo(time) ?? []
+      if (records.length > 0) record(records)
+    },
     async pull() {
       // A measurement goes on without its cable.
       datagrams = undefined
@@ -193,10 +203,14 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     const now = instrument.clock.now().getTime()
     const start = Math.max(now, instrument.start.getTime())
     let isFirst = true
-    measurement = streamRecords({ sources, start, delayMs: start - now, speed: options.speed ?? 1 }, async records => {
+    record = records => {
       const all = isFirst && opening ? [opening, ...records] : records
       isFirst = false
       if (file) instrument.recorder.append(file, Buffer.concat(all))
+      return all
+    }
+    measurement = streamRecords({ sources, start, delayMs: start - now, speed: options.speed ?? 1 }, async records => {
+      const all = record(records)
       if (isSending) await sendData(all)
     })
   }

@@ -23,5 +23,8 @@ void startApplication({
   UpdateDialog: () => import('@/support/software/update/UpdateDialog.vue'),
   stopDataStream: async () => (await import('@/live/start/stop-stream')).stopDataStream(),
   stopDiagnostics: async () => (await import('@/diagnostics/measurement/stop-measurement')).stopDiagnostics(),
+  stopCalibration: async () =>
+    (await import('@/maintenance/calibration/compass/compass-procedure')).stopCompassCalibration(),
+  restoreCompassOffsets: async () => (await import('@/maintenance/calibration/hard-iron')).restoreCompassOffsets(),
   uiModulesI18nPlugin,
 })

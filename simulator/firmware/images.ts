@@ -12,7 +12,7 @@ export interface SampleImage {
   program: Buffer
 }
 
-export type ImageKind = 'ldr' | 'orx' | 'swu'
+type ImageKind = 'ldr' | 'orx' | 'swu'
 
 const programAddress = 0x20000
 const recordLength = 32

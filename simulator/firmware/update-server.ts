@@ -20,7 +20,7 @@ export interface UpdateConduct {
   answersLate?: boolean
 }
 
-export interface UpdateServerOptions {
+interface UpdateServerOptions {
   /** Before "/upload" and the path of the status socket. */
   prefix?: string
   tls?: { key: string; cert: string }

@@ -1,5 +1,5 @@
 /** What an instrument knows to write about a past deployment. */
-export interface PastDeployment {
+interface PastDeployment {
   family: string
   serialNumber: number
   /** The text that recordings begin with. */

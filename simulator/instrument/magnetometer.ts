@@ -23,7 +23,7 @@ export interface Magnetometer {
   fault?: { line: number; kind: 'cut' | 'checksum' | 'silence' }
 }
 
-export interface Reading {
+interface Reading {
   field: Vector
   /** Degrees. */
   heading: number

@@ -359,7 +359,7 @@ export function createOrvexInstrument(model: Model): Instrument {
           },
         )
       case 'ADDLINE':
-        recorder.append(text('FN'), Buffer.from(`${text('DATA')}${crlf}`))
+        recorder.append(text('FN'), Buffer.from(text('DATA'), 'base64'))
         return ok()
       case 'ERASE':
       case 'FORMAT':

@@ -1,6 +1,6 @@
 import { Refusal } from './refusal'
 
-export interface Setting {
+interface Setting {
   /** As it stands in replies: texts in quotes. */
   value: string
   /** As it stands in replies to limits queries: `([0;100];-1)`, `("ON";"OFF")`. */

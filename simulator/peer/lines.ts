@@ -34,7 +34,7 @@ export async function listen(onConnect: (socket: Socket) => void, port = 0, host
   }
 }
 
-export interface SerialLine {
+interface SerialLine {
   /** Open this as a serial port. */
   readonly path: string
   /** Takes the port away, as pulling its adapter does. */

@@ -36,7 +36,7 @@ export interface PeerScript {
   received?: string[]
 }
 
-export type Reply = string | undefined
+type Reply = string | undefined
 
 /** Ways to be difficult. What is absent is as it should be. */
 export interface Conduct {
@@ -64,6 +64,8 @@ export interface Peer {
   behave(conduct: Conduct, times?: number): void
   /** Sends unasked, as a measuring instrument does. */
   send(data: string | Uint8Array): void
+  /** From now on answers nothing and sends this again and again, as a GPS or a deaf instrument does. */
+  babble(data: string | Uint8Array, everyMs: number): void
   /** Ends the line without a word. */
   die(): void
 }
@@ -85,6 +87,11 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
     },
     send(data) {
       if (stream.writable) stream.write(typeof data === 'string' ? Buffer.from(data, 'latin1') : data)
+    },
+    babble(data, everyMs) {
+      peer.behave({ silent: true })
+      const timer = setInterval(peer.send, everyMs, data)
+      stream.once('close', () => clearInterval(timer))
     },
     die: () => void stream.destroy(),
   }

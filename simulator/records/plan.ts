@@ -12,7 +12,7 @@ export interface Source {
   write(time: Date, counter: number): Buffer
 }
 
-export interface Measurer {
+interface Measurer {
   family: string
   serialNumber: number
   settings: ReadonlyMap<string, Group>

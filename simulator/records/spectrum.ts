@@ -2,7 +2,7 @@ import { frame, writeFloats } from './frame'
 import { flutter } from './sea'
 import { writeSensorHead, type Measurement } from './writers'
 
-export interface Band {
+interface Band {
   /** Its middle: the instrument's own frequency. */
   kiloHertz: number
   /** As the settings name it. */

@@ -1,5 +1,5 @@
 /** Random access to a file without loading it. */
-export interface BlobReader {
+interface BlobReader {
   readonly size: number
   /** Fewer bytes at the end of the file, none behind it; an offset before the start counts as 0. */
   read(offset: number, length: number): Promise<Uint8Array<ArrayBuffer>>

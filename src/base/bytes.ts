@@ -1,4 +1,4 @@
-export interface HexOptions {
+interface HexOptions {
   lowerCase?: boolean
   addPrefix?: boolean
 }
@@ -40,6 +40,12 @@ export function trimChar(text: string, char: string): string {
   while (start < end && text[start] === char) start++
   while (end > start && text[end - 1] === char) end--
   return text.slice(start, end)
+}
+
+/** The number that a text spells, else the text. */
+export function numberOrText(text: string): number | string {
+  const number = Number(text)
+  return Number.isNaN(number) ? text : number
 }
 
 /** Two digits for calendar fields; of longer numbers the last two. */

@@ -34,7 +34,7 @@ export function formatUtcDateTime(date: Date): string {
   return date.toISOString().slice(0, 19).replace('T', ' ')
 }
 
-export interface TimeSpanPart {
+interface TimeSpanPart {
   unit: 'day' | 'hour' | 'minute' | 'second'
   value: number
 }

@@ -1,4 +1,4 @@
-export type MatrixTable = readonly (readonly number[])[]
+type MatrixTable = readonly (readonly number[])[]
 
 /** A small dense matrix of doubles; rows and columns count from 0. */
 export class Matrix {

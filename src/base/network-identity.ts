@@ -6,7 +6,7 @@ export enum DiscoveryDataVersion {
 }
 
 /** The part of a discovery reply that tells which instrument sent it. */
-export interface DiscoveredIdentity {
+interface DiscoveredIdentity {
   dataVersion: DiscoveryDataVersion
   instrumentType: string
   serialNo: string | number

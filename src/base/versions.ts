@@ -1,4 +1,4 @@
-export interface CompareVersionsOptions {
+interface CompareVersionsOptions {
   /** Parts are texts of letters and digits and compare by character code. */
   lexicographical?: boolean
   /** 1.2 equals 1.2.0 */

@@ -20,7 +20,7 @@ export interface LineMapping {
   mask?: string
 }
 
-export interface HeatmapMapping {
+interface HeatmapMapping {
   x: string
   /** One column of cells per sample. */
   values: string

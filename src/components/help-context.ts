@@ -10,7 +10,7 @@ declare module 'vue-router' {
   }
 }
 
-export interface HelpContext {
+interface HelpContext {
   helpIndex?: string
   subIndex?: string
 }

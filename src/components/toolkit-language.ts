@@ -8,10 +8,10 @@ import pt from 'quasar/lang/pt-BR'
 import zh from 'quasar/lang/zh-CN'
 import type { Language } from '@/i18n/messages'
 
-const languages = { de, en, es, fr, ja, pt, zh }
+const toolkitLanguagePacks = { de, en, es, fr, ja, pt, zh }
 
 /** For the texts that the toolkit brings itself: months and week days, the buttons of its dialogs, the foot of tables. */
 export function setToolkitLanguage(language: Language): void {
   // The toolkit's types of its tables and of this call differ in an optional argument.
-  Lang.set(languages[language] as Parameters<typeof Lang.set>[0])
+  Lang.set(toolkitLanguagePacks[language] as Parameters<typeof Lang.set>[0])
 }

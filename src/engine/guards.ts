@@ -1,7 +1,7 @@
 import { OrvexInstrumentState, TesselInstrumentState } from '@/base/instrument-states'
 
 /** What the guards look at, each time a guarded operation is called. */
-export interface GuardedInstrument {
+interface GuardedInstrument {
   readonly isConnected: { readonly value: boolean }
   /** The state's name. */
   readonly eState: { readonly value: unknown }
@@ -10,7 +10,7 @@ export interface GuardedInstrument {
 type Operation = (this: GuardedInstrument, ...args: never[]) => Promise<unknown>
 
 /** Gives an operation that refuses, as a rejection and before its first step, while the instrument isn't ready for it. */
-export type Guard = <Guarded extends Operation>(operation: Guarded) => Guarded
+type Guard = <Guarded extends Operation>(operation: Guarded) => Guarded
 
 export const requireConnected = createGuard(
   ({ isConnected }) => isConnected.value === true,

@@ -3,7 +3,7 @@ import { request } from 'node:http'
 import { join } from 'node:path'
 
 /** How a second start reaches the running one. */
-export interface LockEntry {
+interface LockEntry {
   processId: number
   port: number
   hostName: string

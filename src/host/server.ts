@@ -15,7 +15,7 @@ const maximumFrameBytes = 256 * 1024 * 1024
 /** A resource that can't be freed must not keep the next page from working. */
 const disposalTimeoutMs = 3000
 
-export interface ServerOptions {
+interface ServerOptions {
   pages: PageSource
   services: Record<string, ServiceFactory>
   token: string

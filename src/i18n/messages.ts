@@ -6,7 +6,7 @@ export type Language = (typeof validLanguages)[number]
 export type Translate = (key: string, named?: Record<string, unknown>) => string
 
 /** Languages of the component library's own tables; elsewhere their English text shows. */
-export type TvLanguage = 'en' | 'es' | 'ja' | 'pt' | 'zh'
+type TvLanguage = 'en' | 'es' | 'ja' | 'pt' | 'zh'
 
 export interface MessageGroup {
   [name: string]: string | MessageGroup

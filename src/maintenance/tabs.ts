@@ -3,7 +3,7 @@ import type { TabStatus } from '@/components'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
-export interface TabFacts {
+interface TabFacts {
   isUpdatingFw: boolean
   showAdvanced: boolean
   showDeveloper: boolean

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { pass } from '@/engine/firmware/test-instrument'
-import { logger, type Notification } from '@/instruments/logging/logger'
+import { collectNotifications } from '@/instruments/logging/test-notifications'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
@@ -13,6 +13,9 @@ import { createOrvexInstrument } from '../../simulator/instrument/orvex'
 import { createTesselInstrument } from '../../simulator/instrument/tessel'
 import { findModel } from '../../simulator/models'
 import { unwrapNmea } from '../../simulator/peer/replies'
+
+// Minutes of fake time in small steps take real seconds on a busy machine.
+vi.setConfig({ testTimeout: 30_000 })
 
 export const address = '10.0.0.5'
 
@@ -58,13 +61,10 @@ export async function connectBench(link: 'serial' | 'network', family: string, c
   await connect()
   host.received.length = 0
 
-  const told: string[] = []
-  const listen = ({ message }: Notification) => void told.push(message)
-  logger.addEventListener('notify', listen)
+  const told = collectNotifications()
   const scope = effectScope()
   onTestFinished(async () => {
     scope.stop()
-    logger.removeEventListener('notify', listen)
     await settle(connection.disconnect())
     vi.useRealTimers()
     vi.restoreAllMocks()

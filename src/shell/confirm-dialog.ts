@@ -1,6 +1,6 @@
 import { Dialog } from 'quasar'
 
-export interface ConfirmOptions {
+interface ConfirmOptions {
   /** Only its buttons close the dialog. */
   isPersistent?: boolean
   /** Data is lost by OK: the button is red, and the dialog persistent. */

@@ -43,6 +43,12 @@ export interface Features {
    */
   stopDiagnostics: () => Promise<void>
 
+  /** For the guard of other pages: ends the compass stream and writes the old offsets back. Reports its own failures. */
+  stopCalibration: () => Promise<void>
+
+  /** For an instrument that takes commands: writes back offsets that an earlier connection has left zero. Never fails. */
+  restoreCompassOffsets: () => Promise<void>
+
   /** Merges the messages of ready-made pages into the catalogue; gives the key under which they look it up. */
   uiModulesI18nPlugin: (i18n: AppI18n) => InjectionKey<Composer> | symbol
 }

@@ -11,8 +11,10 @@ import type { BootStep } from './boot/boot-context'
 import { nameDialogs } from './boot/dialog-names'
 import { i18n } from './boot/i18n'
 import { catchInputSlips } from './boot/input-slips'
+import { hideLinkAddresses } from './boot/link-addresses'
 import { reportLostLinks } from './boot/lost-link'
 import { safeHtml } from './boot/safe-html'
+import { mendUnfinishedCalibrations } from './boot/unfinished-calibration'
 import { updateCheck, versionCheck } from './boot/version-dialogs'
 import { features, type Features } from './features'
 import { appRoutes } from './routes'
@@ -21,10 +23,12 @@ import { storeStorage } from './store-storage'
 const bootSteps: BootStep[] = [
   appLogger,
   reportLostLinks,
+  mendUnfinishedCalibrations,
   i18n,
   safeHtml,
   nameDialogs,
   catchInputSlips,
+  hideLinkAddresses,
   versionCheck,
   updateCheck,
 ]

@@ -115,7 +115,7 @@ export function bindChartClicks(
   )
 }
 
-export interface CursorTarget extends ChartPoint {
+interface CursorTarget extends ChartPoint {
   readings: Reading[]
 }
 

@@ -39,7 +39,7 @@ export interface ChartProps {
 }
 
 /** And their two-way values. One that is absent when the chart is built makes no line, band or shared cursor. */
-export interface ChartValues {
+interface ChartValues {
   xLineValue: Ref<number | null | undefined>
   xLineScrollingOffset: Ref<number | undefined>
   yLineValue: Ref<number | null | undefined>

@@ -2,7 +2,7 @@ import { Events } from './events'
 import { checkColumns, checkLists } from './schema'
 
 /** One sample of a column: a number (its time), or the cells of one column of the picture. */
-export type MatrixValue = number | ArrayLike<number> | ArrayLike<boolean>
+type MatrixValue = number | ArrayLike<number> | ArrayLike<boolean>
 export type MatrixColumns = Record<string, ArrayLike<MatrixValue>>
 
 /**

@@ -1,7 +1,7 @@
 import { Events } from './events'
 import { checkLists } from './schema'
 
-export type Column = Float64Array | Float32Array | Uint32Array | Uint8Array
+type Column = Float64Array | Float32Array | Uint32Array | Uint8Array
 
 export interface ColumnSchema {
   /** 64-bit floats when absent, which times need. */
@@ -10,7 +10,7 @@ export interface ColumnSchema {
   pattern?: 'progressive'
 }
 
-export interface XYDataSetOptions {
+interface XYDataSetOptions {
   schema: Record<string, ColumnSchema>
   /** Beyond it the oldest samples are dropped. */
   maxSampleCount?: number

@@ -40,7 +40,7 @@ export function applyHeatmapMask(
 }
 
 /** Columns that each last from their time until the next one's. */
-export interface TimedColumns {
+interface TimedColumns {
   times: number[]
   columns: Cells[]
 }

@@ -13,7 +13,7 @@ export interface HeatmapGrid {
 }
 
 /** Asked anew at each drawing. */
-export interface HeatmapSource {
+interface HeatmapSource {
   getGrid(): HeatmapGrid | undefined
   getRows(): { start: number; step: number }
   getFill(): HeatmapFill
@@ -21,7 +21,7 @@ export interface HeatmapSource {
   hasCursor: boolean
 }
 
-export interface HeatmapLayer extends ChartLayer {
+interface HeatmapLayer extends ChartLayer {
   /** For cells that were changed in place, which the layer cannot see. */
   repaintAll(): void
 }
@@ -59,7 +59,7 @@ export function createHeatmapLayer(chart: Chart, source: HeatmapSource): Heatmap
   }
 }
 
-export function formatCell(value: number, unit: string): string {
+function formatCell(value: number, unit: string): string {
   return value > -Infinity ? `${value.toFixed(2)} ${unit}`.trimEnd() : 'NaN'
 }
 

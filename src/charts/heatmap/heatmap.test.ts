@@ -126,4 +126,9 @@ test('the colour range: bounds only widen, one end pushes the other, a reset ret
   await nextTick()
   expect([range.value, bounds.value, isChanged.value]).toEqual([{ start: 0, end: 10 }, { min: -5, max: 20 }, false])
   expect(useColorRange(ref({ start: 0, end: 1 })).format(1)).toBe('1.0')
+
+  const velocities = useColorRange(ref({ start: -6, end: 6 }))
+  velocities.setEdge('start', -0.5)
+  velocities.setEdge('end', 0.2)
+  expect([-0.5, 0.2].map(velocities.format)).toEqual(['-0.50', '0.20'])
 })

@@ -10,7 +10,7 @@ export interface HeatmapSegment {
   idxLength: number
 }
 
-export interface ResampleOptions {
+interface ResampleOptions {
   values: ArrayLike<Cells>
   x: ArrayLike<number>
   /** Is placed, not copied, wherever there are no data. */

@@ -10,7 +10,7 @@ import { applyHeatmapMask, evenGrid, ScrollingGrid, staticGrid, type CellFlags }
 import { createHeatmapLayer, type Cells, type HeatmapGrid } from './heatmap-layer'
 import { computeGapThreshold, resampleHeatmapColumns } from './resample-columns'
 
-export interface HeatmapSeriesOptions {
+interface HeatmapSeriesOptions {
   chart: Chart
   dataset: MatrixDataSet
   config: HeatmapConfig

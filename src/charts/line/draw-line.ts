@@ -1,3 +1,4 @@
+import { degToRad } from '@/base/angles'
 import type { PlotView } from '../plot/chart'
 import { unpackColor } from '../plot/theme'
 import { findVisibleSamples, traceLine, type Dimension, type Pen } from './trace-line'
@@ -152,7 +153,7 @@ function markerPen(context: CanvasRenderingContext2D, columns: LineColumns, size
     if (!rotations) return context.fillRect(Math.round(x - side / 2), Math.round(y - side / 2), side, side)
     context.save()
     context.translate(x, y)
-    context.rotate((rotations[index] * Math.PI) / 180)
+    context.rotate(degToRad(rotations[index]))
     context.fillRect(-side / 2, -side / 2, side, side)
     context.restore()
   }

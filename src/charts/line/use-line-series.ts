@@ -7,7 +7,7 @@ import type { Chart } from '../plot/chart'
 import { addLine, type Line, type LineOptions } from './line-layer'
 import { applyLineMask, maskedConstantMessage, maskedKeyOf } from './line-mask'
 
-export interface LineSeriesOptions {
+interface LineSeriesOptions {
   chart: Chart
   dataset: MaybeRefOrGetter<XYDataSet>
   series: MaybeRefOrGetter<readonly KeyedSeries[]>

@@ -2,7 +2,7 @@ import type { AxisRange } from '../chart-types'
 import { Events } from '../data/events'
 import { numericTicks, type TickStrategy } from './ticks'
 
-export interface AxisLook {
+interface AxisLook {
   title: string
   unit: string
   thickness?: number

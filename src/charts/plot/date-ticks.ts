@@ -8,7 +8,7 @@ import {
   type TickStrategy,
 } from './ticks'
 
-export interface DateTickOptions {
+interface DateTickOptions {
   origin?: number
   locale?: string
   isUTC?: boolean

@@ -90,7 +90,7 @@ function pan(axis: ChartAxis, fraction: number) {
   axis.setInterval({ start: start + shift, end: end + shift })
 }
 
-export interface Drag {
+interface Drag {
   move(to: PlotPosition): void
   /** Without a position the drag was broken off. */
   end?(to?: PlotPosition): void

@@ -96,7 +96,7 @@ export function multiplesBetween(low: number, high: number, step: number): numbe
 }
 
 /** The smallest of 1, 2, 5, 10, 20 … that leaves each tick the pixels that it needs. */
-export function findRoundStep(span: number, lengthPx: number, roomFor: (step: number) => number): number {
+function findRoundStep(span: number, lengthPx: number, roomFor: (step: number) => number): number {
   const firstPower = Math.floor(Math.log10(span / Math.max(1, lengthPx)))
   for (let power = firstPower; power < firstPower + 6; power++) {
     for (const digit of [1, 2, 5]) {

@@ -1,5 +1,5 @@
 import { formatLocalDateTime } from '@/base/dates'
-import { parseInstant } from '@/components/date-time-text'
+import { parseInstant } from '@/components/fields/date-time-text'
 import type { AxisRange, ChartSeries } from '../chart-types'
 import { XYDataSet } from '../data/xy-data-set'
 

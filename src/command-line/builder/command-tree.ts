@@ -1,6 +1,6 @@
 import type { CommandAccess, CommandReference, CommandReferenceEntry } from '@/engine/protocol/command-reference'
 
-export interface BuilderCommand extends CommandReference {
+interface BuilderCommand extends CommandReference {
   /** The keyword. */
   readonly cliName: string
 }

@@ -1,4 +1,4 @@
-import { parseInstant } from '@/components/date-time-text'
+import { parseInstant } from '@/components/fields/date-time-text'
 import type { ParameterReference } from '@/engine/protocol/command-reference'
 
 /** What an editor gives and the builder keeps. Undefined, and the toolkit's null, are no value. */

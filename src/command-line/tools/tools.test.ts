@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { logger, type Notification } from '@/instruments/logging/logger'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { installTestHost, type TestHost } from '@/instruments/stores/connection/test-host'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
@@ -103,6 +104,13 @@ test('each line replaces the flags, and a refusal or silence clears it without a
   await type('wbsn')
   expect([...flags(), store.command, store.working]).toEqual([false, true, '', false])
   expect(told).toEqual([])
+})
+
+test('nothing is sent to an instrument that gets new firmware', async () => {
+  await connect()
+  useAppStore().isUpdatingFw = true
+  await type('ID')
+  expect(host.received).toEqual([])
 })
 
 test('what is typed while a reply is awaited stays', async () => {

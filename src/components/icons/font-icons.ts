@@ -41,7 +41,6 @@ import githubLogoSvg from '@phosphor-icons/core/light/github-logo-light.svg?raw'
 import gogglesSvg from '@phosphor-icons/core/light/goggles-light.svg?raw'
 import handshakeSvg from '@phosphor-icons/core/light/handshake-light.svg?raw'
 import infoSvg from '@phosphor-icons/core/light/info-light.svg?raw'
-import linkSimpleSvg from '@phosphor-icons/core/light/link-simple-light.svg?raw'
 import listBulletsSvg from '@phosphor-icons/core/light/list-bullets-light.svg?raw'
 import lockSimpleSvg from '@phosphor-icons/core/light/lock-simple-light.svg?raw'
 import magnifyingGlassSvg from '@phosphor-icons/core/light/magnifying-glass-light.svg?raw'
@@ -84,8 +83,6 @@ import youtubeLogoSvg from '@phosphor-icons/core/light/youtube-logo-light.svg?ra
 const glyphs: Record<string, string> = {
   'angle-up': glyph(caretUpSvg),
   'angle-down': glyph(caretDownSvg),
-  'angle-left': glyph(caretLeftSvg),
-  'angle-right': glyph(caretRightSvg),
   'arrow-down-to-line': glyph(arrowLineDownSvg),
   'arrow-rotate-left': glyph(arrowCounterClockwiseSvg),
   'arrow-rotate-right': glyph(arrowClockwiseSvg),
@@ -134,7 +131,6 @@ const glyphs: Record<string, string> = {
   'head-side-goggles': glyph(gogglesSvg),
   'info-circle': glyph(infoSvg),
   'input-numeric': glyph(numpadSvg),
-  link: glyph(linkSimpleSvg),
   list: glyph(listBulletsSvg),
   lock: glyph(lockSimpleSvg),
   'magnifying-glass': glyph(magnifyingGlassSvg),

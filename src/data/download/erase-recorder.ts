@@ -1,7 +1,8 @@
 import type { Ref } from 'vue'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
-import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { reportSuccess } from '@/instruments/logging/report-success'
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import { confirmDialog } from '@/shell/confirm-dialog'
 import { requireRecorder, useDownloadDataStore } from './download-data-store'
 
@@ -17,18 +18,12 @@ export async function confirmEraseRecorder(t: Translate, isErasing: Ref<boolean>
   isErasing.value = true
   try {
     await instrument.eraseFiles({ timeout: eraseTimeoutMs })
-    void logger.genericLog('Logger successfully erased!', { code: LogMap.FORMAT_RECORDER_OK, notifyUser: true })
+    reportSuccess('Logger successfully erased!', LogMap.FORMAT_RECORDER_OK)
     await useDownloadDataStore().readFiles()
   } catch (failure) {
-    const message = `Error when erasing recorder: ${await explain(failure, instrument)}`
+    const message = `Error when erasing recorder: ${await explainFailure(instrument, failure)}`
     void logger.genericLog(message, { code: LogMap.FORMAT_RECORDER_FAILED, level: 'ERROR', notifyUser: true })
   } finally {
     isErasing.value = false
   }
-}
-
-async function explain(failure: unknown, instrument: OrvexInstrument): Promise<string> {
-  const text = failure instanceof Error ? failure.message : String(failure)
-  // Unless the instrument has refused, its last error is that of some earlier command.
-  return text.includes('ERROR') ? instrument.getError().catch(() => text) : text
 }

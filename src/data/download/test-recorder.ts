@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { onTestFinished, vi } from 'vitest'
 import { createDevice } from '@/engine/link/device'
 import { connectPeer } from '@/engine/link/test-channel'
-import { logger } from '@/instruments/logging/logger'
+import { collectNotifications } from '@/instruments/logging/test-notifications'
 import { Ondrel2Instrument } from '@/instruments/objects/families/ondrel2'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { createOrvexInstrument } from '../../../simulator/instrument/orvex'
@@ -37,11 +37,8 @@ export async function connectRecorder(files: Record<string, Uint8Array>) {
   await instrument.inquireState()
   useInstrumentStore().setInstrument(instrument)
 
-  const notices: string[] = []
-  const notice = ({ message }: { message: string }) => void notices.push(message)
-  logger.addEventListener('notify', notice)
+  const notices = collectNotifications()
   onTestFinished(async () => {
-    logger.removeEventListener('notify', notice)
     vi.restoreAllMocks()
     await device.disconnect()
     await line.close()

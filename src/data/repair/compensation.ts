@@ -1,3 +1,5 @@
+import { fetchShippedFile } from '@/base/shipped-files'
+
 /** How one instrument's magnetometer drifts: a polynomial over the temperature in °C for each axis. */
 export interface CompensationEntry {
   InstrumentSerialNumber: string
@@ -16,7 +18,9 @@ const shippedFile = 'updates/MagTempComp.json'
 
 /** The entries of the given file or, without one, of the application's own. */
 export async function loadCompensationList(file?: Blob): Promise<CompensationEntry[]> {
-  const content = JSON.parse(await (file ?? (await fetchShippedFile())).text()) as { records?: unknown } | null
+  const content = JSON.parse(await (file ?? (await fetchShippedFile(shippedFile))).text()) as {
+    records?: unknown
+  } | null
   if (!Array.isArray(content?.records)) throw new Error('The compensation file has no list of "records"')
   return content.records as CompensationEntry[]
 }
@@ -28,10 +32,4 @@ export function findCompensation(list: readonly CompensationEntry[], serialNumbe
   const isSound = [entry.Px, entry.Py, entry.Pz].every(axis => Array.isArray(axis) && axis.every(Number.isFinite))
   if (!isSound) throw new Error(`The compensation data of instrument ${serialNumber} is not three lists of numbers`)
   return entry
-}
-
-async function fetchShippedFile(): Promise<Response> {
-  const response = await fetch(shippedFile)
-  if (!response.ok) throw new Error(`${shippedFile} can not be loaded: ${response.status} ${response.statusText}`)
-  return response
 }

@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { messageOf } from '@/base/failures'
 import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
 import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
@@ -8,7 +9,7 @@ import type { RecordingBugs } from './recording-bugs'
 import { repairRecording, type RepairJob } from './repair-recording'
 
 /** How the last run ended, in words for the user. */
-export interface RepairOutcome {
+interface RepairOutcome {
   kind: 'positive' | 'warning' | 'negative'
   message: string
 }
@@ -48,7 +49,7 @@ export function useFileRepair(t: Translate) {
   }
 
   function report(failure: unknown): RepairOutcome {
-    const brief = t('outcome.failed', { reason: failure instanceof Error ? failure.message : String(failure) })
+    const brief = t('outcome.failed', { reason: messageOf(failure) })
     // The run goes on when its page is left.
     reportFailure(failure, LogMap.FILE_EXPORT_ERROR, brief)
     if (!(failure instanceof MissingCompensationError)) return { kind: 'negative', message: brief }

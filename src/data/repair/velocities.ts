@@ -7,7 +7,7 @@ import type { SensorConfigTree } from '@/records/orvex/sensor-config'
 export type Velocities = readonly (readonly number[])[]
 
 /** How a record's velocities are to be understood. Angles are in degrees. */
-export interface VelocitySettings {
+interface VelocitySettings {
   pitch: number
   roll: number
   heading: number

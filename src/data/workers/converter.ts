@@ -1,3 +1,4 @@
+import { toError } from '@/base/failures'
 import type { DataRecord } from '@/records/kit'
 import { visitDatasets, type DatasetItem } from '@/records/lookup'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
@@ -70,7 +71,7 @@ export class Converter {
         this.sendMessage({ type: 'state', data: ConversionState.canceled })
       }
     } catch (failure) {
-      this.sendMessage({ type: 'error', data: failure instanceof Error ? failure : new Error(String(failure)) })
+      this.sendMessage({ type: 'error', data: toError(failure) })
     } finally {
       if (!this.#onMessage) self.close()
     }

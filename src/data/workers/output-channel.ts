@@ -1,3 +1,5 @@
+import { toError } from '@/base/failures'
+
 // A worker has no bridge to the host: the page writes its file for it. Both ends of that channel stand here.
 
 export interface OutputWriter {
@@ -61,7 +63,7 @@ async function succeed(coming: Promise<Reply>): Promise<Reply> {
   return reply
 }
 
-export interface ServedOutput {
+interface ServedOutput {
   /** When the job is over, however it ended: drops a file that was not closed. True when the file was saved. */
   end(): Promise<boolean>
 }
@@ -84,7 +86,7 @@ export function serveOutput(port: MessagePort, output: Output): ServedOutput {
     const buffer = data.type === 'write' ? data.bytes.buffer : undefined
     const reply = carryOut(data).then(
       (): Reply => ({}),
-      (failure): Reply => ({ error: failure instanceof Error ? failure : new Error(String(failure)) }),
+      (failure): Reply => ({ error: toError(failure) }),
     )
     lastReply = lastReply.then(async () => port.postMessage({ ...(await reply), buffer }, buffer ? [buffer] : []))
   }

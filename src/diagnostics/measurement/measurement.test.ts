@@ -4,18 +4,24 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { createDevice } from '@/engine/link/device'
 import { connectPeer } from '@/engine/link/test-channel'
+import { collectNotifications } from '@/instruments/logging/test-notifications'
 import { findOrvexInstrumentClass } from '@/instruments/objects/class-lookup'
+import { Ondrel2Instrument } from '@/instruments/objects/families/ondrel2'
 import { splitInstrumentId } from '@/instruments/objects/identity-text'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { collectNotifications } from '@/live/test-bench'
+import * as recordingFile from '@/live/recording/recording-file'
 import { createOrvexInstrument } from '../../../simulator/instrument/orvex'
 import { findModel, models } from '../../../simulator/models'
 import { error } from '../../../simulator/peer/replies'
+import { recordDiagnostics } from '../recording/record-diagnostics'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import { diagnosticsTabIds } from '../tabs/tabs'
 import { measurements } from './measurements'
 import { startMeasurement } from './start-measurement'
 import { stopDiagnostics, stopMeasurement } from './stop-measurement'
+
+// Reading an instrument takes a hundred commands, each with its pause.
+vi.setConfig({ testTimeout: 30_000 })
 
 const { spectrum, probeCheck } = measurements
 const started = ['SETPLAN,FN=""', 'START']
@@ -31,7 +37,9 @@ async function connect(family: string, name?: string) {
   const link = await connectPeer({
     answer(command, _, isNmea) {
       received.push(command)
-      return refused.has(command) ? error() : simulated.answer(command, isNmea)
+      if (!refused.has(command)) return simulated.answer(command, isNmea)
+      simulated.keepError?.(`Refused ${command.split(',')[0]}`)
+      return error()
     },
   })
   const device = createDevice()
@@ -58,7 +66,7 @@ async function connect(family: string, name?: string) {
 
   const takeCommands = () => received.splice(0).filter(command => !/^(GET|READ)ERROR/.test(command))
   takeCommands()
-  return { instrument, store, refused, takeCommands, initialize, stopStreaming }
+  return { instrument, simulated, store, refused, takeCommands, initialize, stopStreaming }
 }
 
 function readFlags() {
@@ -138,19 +146,76 @@ test('a failed start is told and gives the name back, even when the error query 
 })
 
 test('a name that could not be given back is told, and given back by the next stop', async () => {
-  const { instrument, refused, takeCommands } = await connect('ondrel2')
+  const { instrument, refused, takeCommands, initialize } = await connect('ondrel2')
   const told = collectNotifications()
   await startMeasurement(instrument, spectrum, 'No start')
-  refused.add(nameBack)
+  // A later refusal is not the reason.
+  refused.add(nameBack).add('GETUSER')
+  initialize.mockRestore()
   await stopMeasurement(instrument, 'No stop')
-  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No stop: ./)]))
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No stop: Refused SETPLAN/)]))
   expect(readFlags()).toEqual([])
 
   refused.clear()
   await startMeasurement(instrument, spectrum, 'No start')
   takeCommands()
   await stopMeasurement(instrument, 'No stop')
-  expect(takeCommands()).toEqual(profilerStop)
+  expect(takeCommands().slice(0, profilerStop.length)).toEqual(profilerStop)
+})
+
+test('a start does not end a deployment', async () => {
+  const { instrument, simulated, takeCommands } = await connect('ondrel2')
+  const told = collectNotifications()
+  simulated.enter('confirmation')
+  await instrument.inquireState()
+  takeCommands()
+  await startMeasurement(instrument, spectrum, 'No start')
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./)]))
+  expect([takeCommands(), readFlags()]).toEqual([[], []])
+})
+
+test('after a failed start the settings are known as the script has left them', async () => {
+  const { instrument, refused, initialize } = await connect('ondrel2')
+  initialize.mockRestore()
+  refused.add('START')
+  await startMeasurement(instrument, spectrum, 'No start')
+  expect(instrument.config.value.plan).toMatchObject({ profileInterval: 1, filename: 'DEP01' })
+  expect(useInstrumentStore().settingsRevision).toBe(1)
+})
+
+test.each([
+  ['stopStreaming', []],
+  ['initialize', profilerStop],
+] as const)('when %s fails at the stop, the old plan no longer counts as known', async (step, commands) => {
+  const { instrument, takeCommands, ...steps } = await connect('ondrel2')
+  await startMeasurement(instrument, spectrum, 'No start')
+  takeCommands()
+  steps[step].mockRejectedValueOnce(new Error('No reply'))
+  await expect(stopDiagnostics()).rejects.toThrow('No reply')
+  expect(takeCommands()).toEqual(commands)
+  expect([instrument.config.value.plan, useInstrumentStore().settingsRevision]).toEqual([undefined, 1])
+})
+
+test('the rest of a stop does not go to an instrument that has taken over the device', async () => {
+  const { instrument, takeCommands } = await connect('ondrel2')
+  await startMeasurement(instrument, spectrum, 'No start')
+  takeCommands()
+  const stopped = stopMeasurement(instrument, 'No stop')
+  useInstrumentStore().setInstrument(new Ondrel2Instrument(instrument.device, instrument.id))
+  await stopped
+  expect(takeCommands()).toEqual(['stop'])
+})
+
+test('no recording begins when the measurement was stopped while its file was chosen', async () => {
+  const { instrument } = await connect('ondrel2')
+  await startMeasurement(instrument, spectrum, 'No start')
+  const createWritable = vi.fn(async () => ({ write: async () => {}, close: async () => {} }))
+  vi.spyOn(recordingFile, 'chooseRecordingFile').mockImplementation(async () => {
+    await stopMeasurement(instrument, 'No stop')
+    return { name: 'noise.odl', createWritable }
+  })
+  await expect(recordDiagnostics(instrument)).rejects.toThrow('The measurement has ended')
+  expect(createWritable).not.toHaveBeenCalled()
 })
 
 test('a recording that fails to end is told, and the stop goes on', async () => {

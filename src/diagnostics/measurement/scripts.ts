@@ -8,7 +8,7 @@ export interface Scripts {
   stop: string
 }
 
-export interface SpectrumChoices {
+interface SpectrumChoices {
   bandWidth: string
   numberOfFrequencyBins: number
 }

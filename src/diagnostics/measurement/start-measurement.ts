@@ -1,10 +1,11 @@
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { explainFailure } from '@/planning/saving/instrument-access'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import type { Measurement } from './measurements'
 import { rememberPlanFilename, restorePlanFilename, setPlanFilename } from './plan-filename'
+import { rereadSettings } from './reread-settings'
 import { takeEveryStep } from './take-every-step'
 
 /** Never fails: the user is told `failureText` and the reason, and the plan gets its name back. */
@@ -17,8 +18,10 @@ export async function startMeasurement(
   const store = useDiagnosticsStore()
   if (instrumentStore.isStarting || instrumentStore.isStopping) return
   const { runScripts } = store[measurement.pageState]
+  // Any other refuses the start, and may be deployed: the roll-back would end that.
+  const takesCommands = instrument.eState.value === 'Command'
 
-  rememberPlanFilename(instrument, measurement)
+  if (takesCommands) rememberPlanFilename(instrument, measurement)
   instrumentStore.isStarting = true
   try {
     // A line that is refused ends the script, not the start.
@@ -32,7 +35,7 @@ export async function startMeasurement(
     instrumentStore.isStreamingDiagnostics = true
   } catch (failure) {
     reportFailure(failure, measurement.startFailureCode, `${failureText}: ${await explainFailure(instrument, failure)}`)
-    await rollBack(instrument, measurement)
+    if (takesCommands) await rollBack(instrument, measurement)
   } finally {
     instrumentStore.isStarting = false
   }
@@ -43,8 +46,7 @@ async function rollBack(instrument: OrvexInstrument, measurement: Measurement): 
   const failed = await takeEveryStep(instrument, [
     () => instrument.stopStreaming(),
     () => restorePlanFilename(instrument, measurement),
-    // What the script has set stays in the instrument.
-    () => useInstrumentStore().updateInstrument(),
+    () => rereadSettings(instrument),
   ])
   if (failed) reportFailure(failed.failure, measurement.startFailureCode, undefined, false)
 }

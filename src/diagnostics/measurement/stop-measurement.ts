@@ -6,6 +6,7 @@ import { endRecording } from '@/live/recording/recording'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import { measurements, type Measurement } from './measurements'
 import { restorePlanFilename } from './plan-filename'
+import { forgetSettings, rereadSettings } from './reread-settings'
 import { takeEveryStep, type StepFailure } from './take-every-step'
 
 /** For the guard card of other pages, which shows that it runs and reports its failure. */
@@ -44,11 +45,15 @@ async function stopInstrument(instrument: OrvexInstrument, measurement: Measurem
     // The instrument is none the worse for it, so it is no failure of the stop.
     await endRecording(instrument).catch(failure => reportFailure(failure, LogMap.STOP_RECORDING_FAILED))
   }
+  const notStopped = await takeEveryStep(instrument, [() => instrument.stopStreaming()])
+  if (notStopped) {
+    // It takes no commands, and each would keep the user waiting for its time-out.
+    forgetSettings(instrument)
+    return notStopped
+  }
   return takeEveryStep(instrument, [
-    () => instrument.stopStreaming(),
     () => hasScript && instrument.runScript(script),
     () => restorePlanFilename(instrument, measurement),
-    // Scripts change settings unseen, and planning must not show the old plan as the instrument's.
-    () => useInstrumentStore().updateInstrument(),
+    () => rereadSettings(instrument),
   ])
 }

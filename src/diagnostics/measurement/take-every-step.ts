@@ -1,6 +1,6 @@
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { explainFailure } from '@/planning/saving/instrument-access'
 
 export interface StepFailure {
   failure: unknown

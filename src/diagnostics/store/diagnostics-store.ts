@@ -10,7 +10,7 @@ import { defaultProbeCheckPageState, defaultSpectrumPageState } from './page-sta
 export type DiagnosticsTabId = 'spectrum' | 'spectrumAndDf3Velocity' | 'probeCheck'
 
 /** The file name in an instrument's plan before a measurement emptied it. */
-export interface OriginalPlanFilename {
+interface OriginalPlanFilename {
   instrumentId: string
   filename?: string
 }

@@ -12,13 +12,13 @@ export interface SaveTarget extends PickedFile {
   name: string
 }
 
-export interface FileType {
+interface FileType {
   description: string
   /** Without the dot; the first is added to a name that has none of them. */
   extensions: string[]
 }
 
-export interface SaveOptions {
+interface SaveOptions {
   title: string
   suggestedName?: string
   types?: FileType[]
@@ -50,7 +50,7 @@ export async function chooseFolderToSave(title: string): Promise<string | undefi
   return canceled ? undefined : filePaths[0]
 }
 
-export const fileAt = (path: string): SaveTarget =>
+const fileAt = (path: string): SaveTarget =>
   createTarget(path, () => getBridge('fileWriterBridge').openReplacement(path))
 
 /** Directly in the folder, whatever folders the name carries. */

@@ -2,7 +2,7 @@ import { concatBytes, toHexList } from '@/base/bytes'
 import { crc32 } from '@/base/checksums'
 import { sleep } from '@/base/timing'
 import type { CopyReader } from '@/engine/link/connection'
-import { createTimedReader, type TimedReader } from '@/engine/link/timed-reader'
+import { createTimedReader, type TimedReader } from '@/engine/link/streams/timed-reader'
 import type { FirmwareUpdate } from './firmware-update'
 import type { HexBlock } from './intel-hex'
 
@@ -23,7 +23,7 @@ const discardLimitMs = 10_000
 const pauseBeforeRetryMs = 2000
 const progressIntervalMs = 100
 
-export interface BootloaderLink {
+interface BootloaderLink {
   /** A copy of the command stream that is opened for this upload. */
   replies: CopyReader
   write(bytes: Uint8Array): Promise<void>

@@ -23,7 +23,7 @@ export interface FirmwareFile {
   message?: string
 }
 
-export interface OrxFirmware {
+interface OrxFirmware {
   /** The whole container, for the network board. */
   orxFile: FirmwareFile
   /** The signal processor's image in it, for the bootloader. */

@@ -1,8 +1,8 @@
 import { concatBytes } from '@/base/bytes'
 import { wordChecksum } from '@/base/checksums'
 import type { Device } from '@/engine/link/device'
-import { underLock } from '@/engine/link/locked-writer'
-import { createTimedReader, skipUntilQuiet, type TimedReader } from '@/engine/link/timed-reader'
+import { underLock } from '@/engine/link/streams/locked-writer'
+import { createTimedReader, skipUntilQuiet, type TimedReader } from '@/engine/link/streams/timed-reader'
 
 /** The codes that the network board knows. */
 export enum SecCommand {

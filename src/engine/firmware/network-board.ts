@@ -1,6 +1,6 @@
 import { concatBytes } from '@/base/bytes'
 import { sleep } from '@/base/timing'
-import { underLock } from '@/engine/link/locked-writer'
+import { underLock } from '@/engine/link/streams/locked-writer'
 import {
   requireIntactFile,
   requireProtocol,

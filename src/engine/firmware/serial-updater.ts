@@ -1,7 +1,7 @@
 import { OrvexInstrumentState } from '@/base/instrument-states'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
-import { underLock } from '@/engine/link/locked-writer'
+import { underLock } from '@/engine/link/streams/locked-writer'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import { uploadHexImage } from './bootloader-upload'
 import {

@@ -2,10 +2,10 @@ import { sleep, withTimeout } from '@/base/timing'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { isRefusal } from '@/engine/replies/reply-lines'
 import type { StreamLink } from './link'
-import { writeTextOn } from './locked-writer'
+import { writeTextOn } from './streams/locked-writer'
 import { wholeReplyFactor } from './reply-wait'
-import { endCopy } from './stream-reader'
-import { skipUntilQuiet } from './timed-reader'
+import { endCopy } from './streams/stream-reader'
+import { skipUntilQuiet } from './streams/timed-reader'
 
 /** A command that nobody gave a time-out fails after so long without data, or its lock would never be free again. */
 const defaultTimeoutMs = 4000
@@ -49,7 +49,7 @@ export async function exchangeCommand(
     const reply = readAll(reader, request.timeout)
     // Records that come in place of the reply break the silence too. Only lists and downloads may take any time.
     const overdue = new Promise<never>((_, reject) => {
-      if (request.multipleResponse || silenceMs === undefined) return
+      if ((request.multipleResponse && !request.isBrief) || silenceMs === undefined) return
       const wholeMs = wholeReplyFactor * silenceMs + patienceMs
       wholeTimer = setTimeout(() => reject(new Error(`TIMEOUT. No complete reply in ${wholeMs}ms.`)), wholeMs)
     })

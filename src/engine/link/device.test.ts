@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { responseParsers } from '@/engine/replies/response-parsers'
@@ -321,9 +321,7 @@ test('the rest of a reply is not taken for the next one', async () => {
 
 test('a sender that never answers keeps nobody waiting for ever', async () => {
   const { peer } = await connect()
-  peer.behave({ silent: true })
-  const talking = setInterval(() => peer.send('$GPGGA,1\r\n'), 10)
-  onTestFinished(() => clearInterval(talking))
+  peer.babble('$GPGGA,1\r\n', 10)
   const single = request('ID', { parser: timeout => responseParsers.stringOK({ timeout }) })
   const command = expect(device.executeCommand(single, { timeout: 200 })).rejects.toThrow('TIMEOUT')
   // The command has the lock for longer than this break waits.

@@ -11,12 +11,12 @@ import { runDataParser, type ByteParser, type ParsedItemHandler, type ParserSour
 import { createEvents, type Events } from './events'
 import { disposeLink, listChannels, listReaders, openLink, readStats } from './link'
 import type { ConnectionStats, Link, StreamLink } from './link'
-import { underLock, underLockWithin, writeTextOn, type SharedWriter, type WriteOptions } from './locked-writer'
+import { underLock, underLockWithin, writeTextOn, type SharedWriter, type WriteOptions } from './streams/locked-writer'
 import { pauseAfterBreakMs, pauseAfterWakeUpMs, wakeUpText } from './platform-identification'
 import { createRecorder, type RecorderSink } from './recorder'
 import { writeAndAwaitReply } from './reply-wait'
 import { listScriptLines } from './script'
-import { endCopy, type StreamReader } from './stream-reader'
+import { endCopy, type StreamReader } from './streams/stream-reader'
 
 export interface DeviceEvents {
   DISCONNECT: 'Instrument disconnected by user' | 'Instrument disconnected by it self'
@@ -36,7 +36,7 @@ export interface CommandOptions {
   existingLockId?: number
 }
 
-export interface ScriptOptions {
+interface ScriptOptions {
   /** "time": a fixed pause after each line; otherwise each line's reply is awaited. */
   waitFor?: string
   /** Pause in ms, 1000 when not given. */

@@ -1,6 +1,6 @@
 import type { Channel, DeviceConnection, FileConnection, NetworkConnection, UartConnection } from './connection'
-import { createLockedWriter, type LockedWriter } from './locked-writer'
-import { createStreamReader, type StreamReader } from './stream-reader'
+import { createLockedWriter, type LockedWriter } from './streams/locked-writer'
+import { createStreamReader, type StreamReader } from './streams/stream-reader'
 
 /** A held connection with its readers and writers. */
 export type Link = StreamLink | FileLink
@@ -15,7 +15,7 @@ export interface StreamLink {
   readonly secReader?: StreamReader
 }
 
-export interface FileLink {
+interface FileLink {
   readonly type: 'FILE'
   readonly connection: FileConnection
   readonly fileReader: ReadableStream<Uint8Array>

@@ -2,7 +2,7 @@ import { settings } from '@/base/settings'
 import { sleep, withTimeout } from '@/base/timing'
 import type { DevicePlatform } from './connection'
 import { createReplyWatch } from './reply-watch'
-import { createTimedReader } from './timed-reader'
+import { createTimedReader } from './streams/timed-reader'
 
 type ByteReader = ReadableStreamDefaultReader<Uint8Array>
 type ByteWriter = WritableStreamDefaultWriter<Uint8Array>

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { endCopy, type StreamReader } from './stream-reader'
+import { endCopy, type StreamReader } from './streams/stream-reader'
 
 /** A file being written. */
 export interface RecorderSink {
@@ -7,7 +7,7 @@ export interface RecorderSink {
   close(): Promise<unknown>
 }
 
-export interface Recorder {
+interface Recorder {
   start(source: StreamReader, sink: RecorderSink, mayWrite: () => boolean): void
   /** Completes when everything received so far is in the closed file; fails when that could not be done. */
   end(): Promise<void>

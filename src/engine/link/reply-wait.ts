@@ -1,7 +1,7 @@
 import type { ReplyResult } from './connection'
 import { createReplyWatch, type ReplyWatch } from './reply-watch'
-import type { StreamReader } from './stream-reader'
-import { createTimedReader, type TimedReader } from './timed-reader'
+import type { StreamReader } from './streams/stream-reader'
+import { createTimedReader, type TimedReader } from './streams/timed-reader'
 
 /** Enough for the rest of a status line that was cut on its way. */
 const lineEndLimitMs = 100

@@ -4,13 +4,13 @@ import { commit, openDatabase, settle, walk } from './database'
 
 export type LogRecord = Record<string, unknown>
 
-export interface LogStoreOptions {
+interface LogStoreOptions {
   dbName?: string
   /** Older entries are removed when the store opens. */
   ttlDays?: number
 }
 
-export interface LogQuery {
+interface LogQuery {
   /** Entries at or after this time. */
   fromDate?: Date
   /** Field values that an entry must have, exactly. */
@@ -19,7 +19,7 @@ export interface LogQuery {
   direction?: 'next' | 'prev'
 }
 
-export interface LogPageQuery extends LogQuery {
+interface LogPageQuery extends LogQuery {
   /** So many matching entries are left out first. */
   fromIndex?: number
   size?: number

@@ -6,7 +6,7 @@ function kindOf(value: unknown): string {
   return value === null ? 'null' : typeof value
 }
 
-export interface TextArgument {
+interface TextArgument {
   /** Name on the wire. */
   argument: string
   apiType: ParameterType
@@ -62,7 +62,7 @@ const tesselFields: Record<TesselFieldType, { max: number; width: number }> = {
   BCD: { max: 99, width: 1 },
 }
 
-export interface BinaryArgument {
+interface BinaryArgument {
   apiType: ParameterType
   tesselType: TesselFieldType | undefined
   value: unknown

@@ -4,7 +4,7 @@ import type { CommandEntry, CommandParameter, CommandType, ParameterLimit, Param
 
 export type CommandScope = 'COMMAND' | 'CONFIRMATION' | 'MEASUREMENT' | 'RETRIEVAL' | 'BOOTLOADER'
 export type CommandAccess = 'User' | 'Admin' | 'Developer'
-export type ReferenceType = 'integer' | 'float' | 'string' | 'boolean' | 'void' | 'Date' | 'values' | 'enum' | 'static'
+type ReferenceType = 'integer' | 'float' | 'string' | 'boolean' | 'void' | 'Date' | 'values' | 'enum' | 'static'
 
 export interface FirmwareVersion {
   readonly major: number

@@ -20,6 +20,8 @@ export interface CommandRequest {
   arguments?: unknown
   /** Set when the result is a list. */
   multipleResponse?: true
+  /** A list of a few lines, which gets no more time than a single reply. */
+  isBrief?: true
 }
 
 /** A field that a reply may carry, in the order of the family's dictionary. */

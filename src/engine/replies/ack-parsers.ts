@@ -6,7 +6,7 @@ import { createReplyStream } from './reply-stream'
 const acknowledge = 0x06
 const refusal = 0x15
 
-export interface AckParserOptions {
+interface AckParserOptions {
   /** Payload length; two bytes of acknowledgement follow. */
   bytesExpected: number
   convert?: (payload: Uint8Array) => unknown

@@ -3,7 +3,7 @@ import type { ResponseParser } from '@/engine/protocol/types'
 import { ReplyLines, settleReply, type LineOptions } from './reply-lines'
 import { createReplyStream } from './reply-stream'
 
-export interface DownloadOptions extends LineOptions {
+interface DownloadOptions extends LineOptions {
   timeout?: number
   /** The number of bytes asked for: the instrument may announce fewer, not more. */
   byteLength?: number

@@ -15,7 +15,7 @@ const statusWords = (['OK', 'ERROR', 'CONFIRM', 'CRITICAL SYSTEM ERROR'] as cons
   bytes: encoder.encode(word),
 }))
 
-export type StatusWord = (typeof statusWords)[number]['word']
+type StatusWord = (typeof statusWords)[number]['word']
 
 const lineFeed = 0x0a
 const carriageReturn = 0x0d

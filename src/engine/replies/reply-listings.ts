@@ -1,6 +1,6 @@
 /** Lines of file lists, instrument logs and the compass output. */
 
-export interface FileAccess {
+interface FileAccess {
   read: boolean
   write: boolean
   execute: boolean
@@ -12,7 +12,7 @@ export interface ListedFile {
   fullFilename: string
 }
 
-export interface DetailedFile extends ListedFile {
+interface DetailedFile extends ListedFile {
   userAccess: FileAccess
   groupAccess: FileAccess
   guestAccess: FileAccess
@@ -22,14 +22,14 @@ export interface DetailedFile extends ListedFile {
   modified: Date
 }
 
-export interface DrusselFile {
+interface DrusselFile {
   fileId: number
   start: number
   end: number
   size: number
 }
 
-export interface LogLine {
+interface LogLine {
   dateTime: Date
   entry: string
 }

@@ -11,7 +11,7 @@ export interface ReplyOutput {
   fail(error: unknown): void
 }
 
-export interface ReplyStreamOptions {
+interface ReplyStreamOptions {
   /** What it throws fails the reply and also the write that brought the chunk. */
   receive: (chunk: Uint8Array, output: ReplyOutput) => void
   /** Longest silence of the instrument in ms; none when absent. */

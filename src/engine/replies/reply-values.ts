@@ -1,7 +1,8 @@
+import { numberOrText } from '@/base/bytes'
 import type { LimitRange, ParameterLimit, ParameterValue } from '@/commands/types'
 import type { ExpectedParameter } from '@/engine/protocol/types'
 
-export interface FieldOptions {
+interface FieldOptions {
   /** Without it every field goes by its own name, and what reads as a number becomes one. */
   parameters?: readonly ExpectedParameter[]
   /** Fields come as NAME=value; otherwise they are told by their place. */
@@ -25,7 +26,7 @@ export function readValues(line: string, options: ValueOptions): Record<string, 
       let member: [string, string]
       if (key !== undefined) member = [key, text]
       else member = nameSpareField(keepsQuotes ? text : text.replace(/['"]/g, ''), `${spareKey}_${index}`)
-      return parameters ? member : [member[0], readLoosely(member[1])]
+      return parameters ? member : [member[0], numberOrText(member[1])]
     }),
   )
 }
@@ -92,11 +93,6 @@ function nameSpareField(text: string, spareKey: string): [string, string] {
 function toObject(members: [string, unknown][]): Record<string, unknown> {
   if (members.length === 0) throw new Error('Expected one value got none')
   return Object.fromEntries(members)
-}
-
-function readLoosely(text: string): number | string {
-  const number = Number(text)
-  return Number.isNaN(number) ? text : number
 }
 
 function readTyped(text: string, parameter: ExpectedParameter): unknown {

@@ -8,7 +8,7 @@ export interface Service {
   dispose(): void | Promise<void>
 }
 
-export interface ServiceContext {
+interface ServiceContext {
   /** Sends an event to the page; arguments are plain data and byte arrays. */
   emit(event: string, ...args: unknown[]): void
   /**

@@ -17,7 +17,7 @@ export interface ApplicationWindow {
   show(): Promise<void>
 }
 
-export interface WindowOptions {
+interface WindowOptions {
   browser: Browser
   /** The empty page that the window starts with, and the start page that follows it. */
   blankAddress: string

@@ -4,7 +4,7 @@ import { delimiter, dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { openBrowserPipe, type BrowserPipe } from '@/host/window/browser-pipe'
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string
   profile: string
   address: string

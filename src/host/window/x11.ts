@@ -7,7 +7,7 @@ import { join } from 'node:path'
  * The little of the X11 protocol that takes the title bar from a window: find the window of a process and set one
  * property on it. Window managers heed that property at any time, also after the window is shown.
  */
-export interface X11 {
+interface X11 {
   findWindow(processId: number): Promise<number | undefined>
   removeFrame(window: number): Promise<void>
   close(): void

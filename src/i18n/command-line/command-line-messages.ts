@@ -3,7 +3,7 @@ import { defineMessages } from '@/i18n/messages'
 
 export const useCommandLineI18n = () => useI18n({ useScope: 'local', messages: commandLineMessages })
 
-const commandLineMessages = defineMessages({
+export const commandLineMessages = defineMessages({
   commandLineConnection: {
     en: 'Command line connection',
     de: 'Befehlszeilenverbindung',

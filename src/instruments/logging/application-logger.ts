@@ -6,9 +6,9 @@ import { createLogStore, type LogRecord, type LogStore } from '@/engine/log/log-
 import { LogMap } from './log-codes'
 import { createTelemetry, type Properties } from './telemetry'
 
-export type LogLevel = 'INFO' | 'ERROR' | 'DEBUG'
+type LogLevel = 'INFO' | 'ERROR' | 'DEBUG'
 
-export interface LogOptions {
+interface LogOptions {
   /** A number of `LogMap`. */
   code?: number
   level?: LogLevel
@@ -35,7 +35,7 @@ export interface LoggerSources {
   getInstrument(): LoggedInstrument | undefined
 }
 
-export interface LoggedInstrument {
+interface LoggedInstrument {
   id: string
   serialNumber: number
   family: string

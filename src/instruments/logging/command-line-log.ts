@@ -3,7 +3,7 @@ import { isPrintable } from '@/base/bytes'
 import type { Device } from '@/engine/link/device'
 import { findPasswordPlaces, maskPasswords, maskPlaces } from '@/engine/masking'
 
-export interface CommandLogEntry {
+interface CommandLogEntry {
   /** META: a note of the log itself; INPUT: from the instrument; OUTPUT: to it. */
   type: 'META' | 'INPUT' | 'OUTPUT'
   /** One line without its end. */

@@ -3,7 +3,7 @@ import { useCommandLineTool, type CommandLineLog, type CommandLineSource } from 
 
 export { createLogger, useCommandLineTool }
 export { LogMap } from './log-codes'
-export type { Logger, LogOptions, LoggerSources, Notification } from './application-logger'
+export type { Logger, Notification } from './application-logger'
 
 /** Notifies and reports from the first moment on; stores records once `startLogging` has run. */
 export let logger: Logger = buildLogger()

@@ -1,3 +1,4 @@
+import { toError } from '@/base/failures'
 import { logger } from './logger'
 
 /**
@@ -5,7 +6,7 @@ import { logger } from './logger'
  * keeps the failure itself under `code`, a number of `LogMap`.
  */
 export function reportFailure(failure: unknown, code: number, message?: string, notifyUser = true): void {
-  const error = failure instanceof Error ? failure : new Error(String(failure))
+  const error = toError(failure)
   const notifyOptions = message === undefined ? undefined : { message }
   logger
     .genericError(error, { code, notifyUser, notifyOptions })

@@ -1,9 +1,10 @@
+import { toError } from '@/base/failures'
 import { settings } from '@/base/settings'
 
 export type Properties = Record<string, unknown>
 
 /** Reports of usage and failures to the maker's telemetry service. Nothing is sent or loaded without an address. */
-export interface Telemetry {
+interface Telemetry {
   trackEvent(name: string, properties: Properties): void
   trackException(failure: unknown, properties: Properties): void
 }
@@ -17,23 +18,21 @@ export function createTelemetry(connectionString: string = settings.telemetryCon
       client.then(loaded => loaded?.trackEvent({ name, properties })).catch(report)
     },
     trackException(failure, properties) {
-      const exception = failure instanceof Error ? failure : new Error(String(failure))
+      const exception = toError(failure)
       client.then(loaded => loaded?.trackException({ exception, properties })).catch(report)
     },
   }
 }
 
-const partsWithAddresses = ['baseData', 'data', 'properties', 'ext', 'trace']
-
-/** In an ordinary browser the page's address holds the access token, and addresses stand in many fields of a report. */
-function removeQueries(report: object): void {
-  const fields = report as Record<string, unknown>
-  for (const [name, value] of Object.entries(fields)) {
-    if (typeof value === 'string' && value.includes('?')) fields[name] = value.replace(/(\/[^\s?#]*)\?[^\s#]+/g, '$1')
-    else if (typeof value === 'object' && value !== null && partsWithAddresses.includes(name)) {
-      removeQueries((fields[name] = { ...value }))
-    }
-  }
+/**
+ * A copy in which no address has a query. In an ordinary browser the page's address holds the access token, and it
+ * stands in many fields of a report, also in each line of a stack that leads through the bridge.
+ */
+function withoutQueries(value: unknown): unknown {
+  if (typeof value === 'string') return value.replace(/(\/[^\s?#]*)\?[^\s#]+/g, '$1')
+  if (Array.isArray(value)) return value.map(withoutQueries)
+  if (typeof value !== 'object' || value === null || Object.getPrototypeOf(value) !== Object.prototype) return value
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withoutQueries(member)]))
 }
 
 async function loadClient(connectionString: string) {
@@ -50,7 +49,7 @@ async function loadClient(connectionString: string) {
     },
   })
   client.loadAppInsights()
-  client.addTelemetryInitializer(item => void removeQueries(item))
+  client.addTelemetryInitializer(item => void Object.assign(item, withoutQueries({ ...item })))
   client.context.application.ver = __APP_VERSION__
   return client
 }

@@ -19,7 +19,11 @@ export type VirtualInstrument = VirtualOrvexInstrument
 /** What the application can have as its current instrument. */
 export type Instrument = LiveInstrument | VirtualInstrument
 
-export interface FoundClass<InstrumentClass> {
+export function isConnectedRealInstrument(instrument: Instrument | undefined): instrument is LiveInstrument {
+  return instrument !== undefined && !instrument.isVirtual && instrument.isConnected.value
+}
+
+interface FoundClass<InstrumentClass> {
   /** The model is none of the family's list: the instrument is built with the id "Generic". */
   generic: boolean
   InstrumentClass: InstrumentClass
@@ -59,9 +63,9 @@ const virtualClasses = [
 
 const tesselClasses = [TesselWelmInstrument, TesselOndrelInstrument, PellixInstrument]
 
-export type OrvexInstrumentClass = (typeof orvexByModel)[number]
-export type TesselInstrumentClass = (typeof tesselClasses)[number]
-export type VirtualInstrumentClass = (typeof virtualClasses)[number]
+type OrvexInstrumentClass = (typeof orvexByModel)[number]
+type TesselInstrumentClass = (typeof tesselClasses)[number]
+type VirtualInstrumentClass = (typeof virtualClasses)[number]
 
 /** The class for a model id as the instrument reports it; without a platform it is taken for an Orvex one. */
 export function findInstrumentClass(

@@ -1,4 +1,5 @@
 import { computed, ref, type ComputedRef, type Ref } from 'vue'
+import { toError } from '@/base/failures'
 import type { FamilyId } from '@/commands/types'
 import { BaseLogMap } from '@/base/log-codes'
 import { isPlainRecord } from '@/base/objects'
@@ -19,7 +20,7 @@ import { createLiveDataStore, type LiveDataStore } from './live-data-store'
 import { RecordRingBuffer } from './record-ring-buffer'
 
 /** Where failures of the data stream are reported; the application's logger is one. */
-export interface FailureLogger {
+interface FailureLogger {
   genericError(
     failure: Error,
     options: { code: number; level: 'ERROR'; notifyUser: boolean; notifyOptions?: { message: string } },
@@ -43,7 +44,7 @@ export interface FirmwareVersions {
   id?: string
 }
 
-export interface LoadFileOptions {
+interface LoadFileOptions {
   /** Refuses the file of another model. */
   sameID?: boolean
   /** Writes the file's configuration to the instrument. */
@@ -252,7 +253,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   }
 
   #logFailure(failure: unknown, notifyOptions?: { message: string }) {
-    const error = failure instanceof Error ? failure : new Error(String(failure))
+    const error = toError(failure)
     if (!this.logger) {
       console.error(error)
       return

@@ -2,7 +2,7 @@ import { concatBytes } from '@/base/bytes'
 import { sleep } from '@/base/timing'
 import type { DevicePlatform, ReplyResult } from '@/engine/link/connection'
 import type { Device } from '@/engine/link/device'
-import { createTimedReader } from '@/engine/link/timed-reader'
+import { createTimedReader } from '@/engine/link/streams/timed-reader'
 import { findInstrumentClass, type LiveInstrument } from './class-lookup'
 import {
   detectInstrumentFamily,
@@ -30,7 +30,7 @@ export interface Identification {
   mode?: InstrumentMode
 }
 
-export interface Detection {
+interface Detection {
   instrumentMode?: InstrumentMode
   credentials?: Credentials
   devicePlatform: DevicePlatform

@@ -20,7 +20,7 @@ export interface InstrumentFamily {
 }
 
 /** The records that a measuring instrument sends. */
-export interface RecordStream {
+interface RecordStream {
   readonly dataTypes: RecordTypes
   readonly recordParser: RecordParser
   /** Class name to the number of records kept. Records of other classes are dropped. */

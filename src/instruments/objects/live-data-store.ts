@@ -10,11 +10,11 @@ export interface RecordCount {
   isDataValid?: boolean
 }
 
-export type RecordCounts = ReadonlyMap<string, RecordCount>
+type RecordCounts = ReadonlyMap<string, RecordCount>
 /** Changes at the store's period. Its content is shallow and shared: read it, never change it. */
 export type LiveValue<Value> = Readonly<ShallowRef<Value>>
 
-export interface PastOptions {
+interface PastOptions {
   /** So many published records before the newest one; -1 for all that are kept. */
   includePast: number
 }

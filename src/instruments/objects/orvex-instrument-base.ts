@@ -1,3 +1,4 @@
+import { toError } from '@/base/failures'
 import { OrvexInstrumentState } from '@/base/instrument-states'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
@@ -133,7 +134,7 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
         const { success } = await this.device.writeTextWaitAck(`${line}\r\n`, undefined, timeoutMs)
         if (!success) throw new Error('CLI command failed')
       } catch (failure) {
-        const error = failure instanceof Error ? failure : new Error(String(failure))
+        const error = toError(failure)
         if (!/timed out/i.test(error.message)) {
           console.log(`Command ${maskPasswords(line)} failed with ${await this.getError()}`)
         }

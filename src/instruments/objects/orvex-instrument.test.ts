@@ -253,6 +253,15 @@ describe('setMode', () => {
     expect(instrument.eState.value).toBe(expected)
   })
 
+  test('an instrument that hears nothing and goes on sending is given up', { timeout: 20_000 }, async () => {
+    await connectInCommandMode()
+    const { executeCommand } = link.device
+    vi.spyOn(link.device, 'executeCommand').mockImplementation(request => executeCommand(request, { timeout: 300 }))
+    link.peer.behave({ silent: true })
+    const records = setInterval(() => link.peer.send('a record\r\n'), 150)
+    await expect(instrument.setMode('Command').finally(() => clearInterval(records))).rejects.toThrow()
+  })
+
   test('a refused mode leaves the state, an unknown one is named', async () => {
     await connectInCommandMode()
     link.answers.CO = error()

@@ -324,11 +324,13 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async #enterCommandMode(): Promise<true> {
     const { commandMode, setNmea } = this.protocol
     setNmea(false)
+    // The records of an instrument that hears nothing would pass for the reply, and never end.
+    const send = () => this.executeCommand({ ...commandMode(), isBrief: true })
     try {
-      await this.executeCommand(commandMode())
+      await send()
     } catch {
       await sleep(beforeRetryMs)
-      await this.executeCommand(commandMode()).catch(() => this.#confirmCommandMode())
+      await send().catch(() => this.#confirmCommandMode())
     }
     if (!this.isInitialized) await this.initialize()
     this.state.value = OrvexInstrumentState.Command

@@ -7,7 +7,7 @@ export interface UserSettingsSource {
   executeCommand(request: CommandRequest): Promise<unknown>
 }
 
-export interface HardIron {
+interface HardIron {
   hardIronX?: number
   hardIronY?: number
   hardIronZ?: number

@@ -13,7 +13,7 @@ export type StoredRecord = Record<string, unknown>
 /** Field name to the field's values, oldest record first. */
 export type RecordColumns = Record<string, unknown[]>
 
-export interface RingContent<Data> {
+interface RingContent<Data> {
   /** Running number of the newest record. */
   lastIndex: number
   data: Data

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch, type ShallowRef } from 'vue'
 
-export type ConnectionView =
+type ConnectionView =
   'ConnectDevice' | 'ConnectingStatus' | 'ConnectedDevice' | 'VirtualInstrumentSelector' | 'ConnectedByCommandLine'
 
 export interface ConnectionFacts {
@@ -21,7 +21,7 @@ export function chooseConnectionView(facts: ConnectionFacts): ConnectionView {
   return isLinked && facts.isConnectedWithoutInstrument ? 'ConnectedByCommandLine' : 'ConnectDevice'
 }
 
-export interface ShownConnection {
+interface ShownConnection {
   view: ConnectionView
   isVirtual: boolean
 }

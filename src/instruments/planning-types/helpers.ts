@@ -1,4 +1,4 @@
-export interface SelectOption {
+interface SelectOption {
   label: string
   value: string | number
   disable: boolean

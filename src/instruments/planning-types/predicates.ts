@@ -4,7 +4,7 @@ interface Field {
   readonly value?: unknown
 }
 
-export interface InstrumentContext {
+interface InstrumentContext {
   /** Model name. */
   readonly id: Field
   readonly type: Field
@@ -12,7 +12,7 @@ export interface InstrumentContext {
   readonly frequency: Field
 }
 
-export interface ApplicationContext {
+interface ApplicationContext {
   readonly mainPlan: Field
   readonly concurrentPlan: Field
   readonly alternatingPlan: Field

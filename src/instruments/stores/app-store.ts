@@ -6,7 +6,7 @@ import type { Language } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 
 export type Theme = 'light' | 'dark' | 'system'
-export type RightDrawerStatus = 'helpGuide' | 'commandLineTool' | 'closed'
+type RightDrawerStatus = 'helpGuide' | 'commandLineTool' | 'closed'
 
 interface PrivacyState {
   /** Of the notice that was acknowledged. */

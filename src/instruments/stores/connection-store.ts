@@ -20,7 +20,7 @@ import { createTakeLink } from './connection/take-link'
 import { useInstrumentStore } from './instrument-store'
 import { createReconnect } from './reconnect'
 
-export type ConnectionKind = 'serial' | 'network'
+type ConnectionKind = 'serial' | 'network'
 
 /**
  * The application's way to an instrument: the one device, the link that it holds, and whatever opens or ends one.

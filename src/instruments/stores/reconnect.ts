@@ -7,7 +7,7 @@ import { reportConnectFailure } from './connection/report-connect-failure'
 import { createSerialLink } from './connection/serial-step'
 import { useInstrumentStore } from './instrument-store'
 
-export interface ReconnectSources {
+interface ReconnectSources {
   state: LinkState
   /** Over the network to `networkHostName`, as the kind of instrument that was connected last. */
   connectAgain(): Promise<void>

@@ -1,6 +1,6 @@
 import { formatIpv4, matchesDiscoveredInstrument } from '@/base/network-identity'
 
-export interface ReconnectRequest {
+interface ReconnectRequest {
   host: string | undefined
   serialNumber: string | undefined
   /** True when an instrument connected; without a host at the present one. */

@@ -24,7 +24,7 @@ export interface NetworkDeviceConnection extends NetworkConnection {
   readonly secConnection?: StreamConnection
 }
 
-export interface NetworkRequest {
+interface NetworkRequest {
   host: string | undefined
   useUdpData: boolean
   /** As discovery or the form names it; decides which ports there are. */

@@ -21,7 +21,7 @@ export interface SerialStreamConnection extends StreamConnection {
   readonly serialPort: SerialPortObject
 }
 
-export interface SerialConnectResult {
+interface SerialConnectResult {
   connection: SerialStreamConnection
   /** With the rate that was found. */
   connectOptions: SerialConnectOptions & SerialOpenOptions

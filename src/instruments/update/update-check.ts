@@ -6,7 +6,7 @@ import type { FirmwareVersions } from '@/instruments/objects/connected-instrumen
 /** An element that stands once is a record, several are a list. */
 type OneOrMore<Entry> = Entry | Entry[]
 
-export interface SoftwareUpdate {
+interface SoftwareUpdate {
   name: string
   version: string
   info?: string

@@ -1,8 +1,9 @@
 import { concatBytes } from '@/base/bytes'
 import type { FamilyId } from '@/commands/types'
 import type { RecorderSink } from '@/engine/link/recorder'
-import { LogMap, logger } from '@/instruments/logging/logger'
+import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { nameSplitFile, type RecordingFileHandle } from './recording-file'
 
 export interface RecordingOptions {
@@ -14,7 +15,7 @@ export interface RecordingOptions {
 }
 
 /** The recording that a recorder writes the files of. */
-export interface RecorderOwner {
+interface RecorderOwner {
   type: FamilyId
   /** Has the device end the copying and close the recorder. */
   end(): void
@@ -160,9 +161,9 @@ export class DataRecorder implements RecorderSink {
 }
 
 export function logRecordingFileCreated(name: string): void {
-  void logger.genericLog(`Recording file created: ${name}`, { code: LogMap.RECORDING_FILE_CREATED, notifyUser: true })
+  reportSuccess(`Recording file created: ${name}`, LogMap.RECORDING_FILE_CREATED)
 }
 
 export function logRecordingFileClosed(name: string): void {
-  void logger.genericLog(`Recording file closed: ${name}`, { code: LogMap.RECORDING_FILE_CLOSED, notifyUser: true })
+  reportSuccess(`Recording file closed: ${name}`, LogMap.RECORDING_FILE_CLOSED)
 }

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 
-export interface BufferedHistoryOptions<Sample> {
+interface BufferedHistoryOptions<Sample> {
   isPaused: Readonly<Ref<boolean>>
   /** The samples of the held records with times strictly between the bounds, in ms. */
   readHistory(from?: number, to?: number): Sample[]

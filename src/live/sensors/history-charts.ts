@@ -23,7 +23,7 @@ export interface HistoryChartsHandler {
   switches?: boolean[]
 }
 
-export type HandlerChange = Partial<Pick<HistoryChartsHandler, 'historyLength' | 'xTitle'>> & {
+type HandlerChange = Partial<Pick<HistoryChartsHandler, 'historyLength' | 'xTitle'>> & {
   historyChartParams?: Partial<HistoryChartParams>[]
 }
 

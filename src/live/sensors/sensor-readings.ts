@@ -11,7 +11,7 @@ export interface SensorReadings {
 type Values = (number | undefined)[]
 
 /** One value per record in each list, or none where the records lack that sensor. */
-export interface SensorObjects {
+interface SensorObjects {
   accelerometer: (Axes | undefined)[]
   magnetometer: (Axes | undefined)[]
   pitch: Values

@@ -44,7 +44,7 @@ export async function leaveLiveDataPage(): Promise<void> {
   const instrumentStore = useInstrumentStore()
   const { instrument, isStreaming, isStreamingTestData, isStarting, isStopping } = instrumentStore
   if (!instrument || instrument.isVirtual || isStreaming || isStreamingTestData || isStarting || isStopping) return
-  // The next page is open already, and must not take the settings halfway.
+  // The next page must not take the settings halfway.
   instrumentStore.isStopping = true
   try {
     await restoreInitialConfig(instrument)

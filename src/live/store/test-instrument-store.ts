@@ -15,7 +15,7 @@ import {
 
 export type DataFormat = 'df3' | 'df7' | 'df8'
 
-export interface TabView {
+interface TabView {
   dataFormat: DataFormat | 'unknown'
   viewType: 'sensor' | 'velocity' | 'unknown'
 }

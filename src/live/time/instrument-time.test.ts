@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ref, shallowRef } from 'vue'
-import { collectNotifications, setUp } from '../test-bench'
+import { collectNotifications } from '@/instruments/logging/test-notifications'
+import { setUp } from '../test-bench'
 import { resolveClockMetadata, toInstrumentLocalTime } from './clock-metadata'
 import { useInstrumentTime, useLocalSamples } from './instrument-time'
 

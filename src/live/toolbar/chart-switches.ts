@@ -12,7 +12,7 @@ export interface ChartSwitch {
 }
 
 /** What the stream lacks and brings. */
-export interface SensorHints {
+interface SensorHints {
   noPressure: boolean
   noCompass: boolean
   noAhrs: boolean

@@ -19,7 +19,7 @@ import {
 
 export type VelocityFeed = ReturnType<typeof useVelocityHistory<VelocityChartSample>>
 
-export interface FeedOptions<Shown> {
+interface FeedOptions<Shown> {
   instrument: LiveInstrument
   /** What the view shows now; it stands still during a pause. */
   shown: Readonly<Ref<Shown | undefined>>

@@ -33,7 +33,7 @@ const tabs = {
   rawData: { label: t => t('RawData.rawData'), hasData: () => true },
 } satisfies Record<string, Tab>
 
-export type TabId = keyof typeof tabs
+type TabId = keyof typeof tabs
 
 export interface TabSet {
   /** In the order of the tab bar. */

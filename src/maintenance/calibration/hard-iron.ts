@@ -1,5 +1,10 @@
 import { defineStore } from 'pinia'
-import type { Instrument } from '@/instruments/objects/class-lookup'
+import type {} from 'pinia-plugin-persistedstate'
+import { ref } from 'vue'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
+import { isConnectedRealInstrument, type Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readHardIron } from '@/instruments/objects/read-outs'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
@@ -7,7 +12,7 @@ import type { Offset } from './fit/points'
 
 /** Whether commands reach this very instrument: `isConnected` is the link's, and true for its successor's too. */
 export function isReachable(instrument: Instrument): instrument is OrvexInstrument {
-  return instrument === useInstrumentStore().instrument && !instrument.isVirtual && instrument.isConnected.value
+  return instrument === useInstrumentStore().instrument && isConnectedRealInstrument(instrument)
 }
 
 export async function readOffset(instrument: OrvexInstrument): Promise<Offset> {
@@ -16,43 +21,80 @@ export async function readOffset(instrument: OrvexInstrument): Promise<Offset> {
 }
 
 /** In force at once, but not saved. */
-export async function sendOffset(instrument: OrvexInstrument, [hardIronX, hardIronY, hardIronZ]: Offset) {
+async function sendOffset(instrument: OrvexInstrument, [hardIronX, hardIronY, hardIronZ]: Offset) {
   await instrument.configure({ user: { hardIronX, hardIronY, hardIronZ } }, false)
 }
 
 export const formatOffset = (offset: Offset) => `[${offset.map(value => value.toFixed(4)).join(', ')}]`
 
+export const notRestored = 'Failed to restore compass offset. Switch the instrument off and on before you deploy it.'
+
+const isSame = (first: Offset, second: Offset) => first.every((value, axis) => value === second[axis])
+const keyOf = ({ type, serialNumber }: Instrument) => `${type} ${serialNumber}`
+
 /**
- * A calibration zeroes the compass offsets while it runs. Until new ones are saved the old ones are owed to the
- * instrument: it would measure wrong headings without them, and the next SAVE,USER would make that permanent.
+ * A calibration zeroes the compass offsets while it streams. The old ones are owed to the instrument: it would measure
+ * wrong headings without them, and the next SAVE,USER would make that permanent. The debt outlasts the application,
+ * for the instrument's batteries keep the zeros.
  */
-export const useDisplacedOffsets = defineStore('displacedOffsets', () => {
-  const debts = new Map<string, { instrument: OrvexInstrument; original: Offset; standIn: Offset }>()
-  let restoring: Promise<void> | undefined
-  const keyOf = ({ type, serialNumber }: Instrument) => `${type} ${serialNumber}`
+export const useDisplacedOffsets = defineStore(
+  'displacedOffsets',
+  () => {
+    const debts = ref<Partial<Record<string, { original: Offset; standIn: Offset }>>>({})
+    /** An instrument is another object with each connection. */
+    const displacedIn = new WeakSet<Instrument>()
+    let restoring: Promise<Offset | undefined> | undefined
 
-  async function restore(instrument: OrvexInstrument) {
-    const debt = debts.get(keyOf(instrument))
-    if (!debt) return
-    // Between two connections it may have been restarted, or calibrated elsewhere.
-    const isStillOwed = debt.instrument === instrument || `${await readOffset(instrument)}` === `${debt.standIn}`
-    if (isStillOwed) await sendOffset(instrument, debt.original)
-    debts.delete(keyOf(instrument))
-  }
+    const isOwed = (instrument: Instrument) => keyOf(instrument) in debts.value
+    const forget = (instrument: Instrument) => void delete debts.value[keyOf(instrument)]
 
-  return {
-    /** Sends `standIn`, and remembers what the instrument had before the first such change. */
-    async displace(instrument: OrvexInstrument, before: Offset, standIn: Offset): Promise<void> {
-      // First: a command whose reply is lost may have been carried out.
-      debts.set(keyOf(instrument), { instrument, original: debts.get(keyOf(instrument))?.original ?? before, standIn })
-      await sendOffset(instrument, standIn)
-    },
-    /** Writes back what is owed, if anything is. After a failure it stays owed. */
-    putBack(instrument: OrvexInstrument): Promise<void> {
-      return (restoring ??= restore(instrument).finally(() => (restoring = undefined)))
-    },
-    isOwed: (instrument: Instrument) => debts.has(keyOf(instrument)),
-    /** The offsets in force are the wanted ones. */
-    forget: (instrument: Instrument) => void debts.delete(keyOf(instrument)),
+    async function restore(instrument: OrvexInstrument) {
+      const debt = debts.value[keyOf(instrument)]
+      if (!debt) return undefined
+      // Between two connections it may have been restarted, or calibrated elsewhere.
+      const isStillOwed = displacedIn.has(instrument) || isSame(await readOffset(instrument), debt.standIn)
+      if (isStillOwed) await sendOffset(instrument, debt.original)
+      forget(instrument)
+      return isStillOwed ? debt.original : undefined
+    }
+
+    return {
+      debts,
+      isOwed,
+      isOwedFromBefore: (instrument: Instrument) => isOwed(instrument) && !displacedIn.has(instrument),
+      /** The offsets in force are the wanted ones. */
+      forget,
+      /** Sends `standIn`, and remembers what the instrument had before the first such change. */
+      async displace(instrument: OrvexInstrument, before: Offset, standIn: Offset): Promise<void> {
+        const key = keyOf(instrument)
+        // First: a command whose reply is lost may have been carried out.
+        if (!isSame(before, standIn)) debts.value[key] = { original: debts.value[key]?.original ?? before, standIn }
+        displacedIn.add(instrument)
+        await sendOffset(instrument, standIn)
+      },
+      /** Writes back what is owed, if anything is, and gives it. After a failure it stays owed. */
+      putBack(instrument: OrvexInstrument): Promise<Offset | undefined> {
+        return (restoring ??= restore(instrument).finally(() => (restoring = undefined)))
+      },
+    }
+  },
+  { persist: { key: 'quorvaneDisplacedOffsets' } },
+)
+
+/** Gives the current instrument the offsets back that a calibration of an earlier connection has left zero. */
+export async function restoreCompassOffsets(): Promise<void> {
+  const instrumentStore = useInstrumentStore()
+  const displaced = useDisplacedOffsets()
+  const { instrument } = instrumentStore
+  if (!instrument || !isReachable(instrument) || !displaced.isOwedFromBefore(instrument)) return
+  try {
+    const restored = await displaced.putBack(instrument)
+    if (!restored) return
+    const message = `A compass calibration was not finished. Compass offset restored to ${formatOffset(restored)}`
+    reportSuccess(message, LogMap.COMPASS_CALIBRATION_OK)
+  } catch (failure) {
+    reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED, notRestored)
+    // The card that now covers the other pages tries again.
+    if (isReachable(instrument)) instrumentStore.isStreamingCalibration = true
   }
-})
+}

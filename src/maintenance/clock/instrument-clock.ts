@@ -1,4 +1,4 @@
-import { parseInstant } from '@/components/date-time-text'
+import { parseInstant } from '@/components/fields/date-time-text'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { readClockFields, type ClockFields } from '@/instruments/objects/clock-fields'
 import { Pellix2Instrument } from '@/instruments/objects/families/pellix2'

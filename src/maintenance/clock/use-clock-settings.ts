@@ -3,9 +3,9 @@ import { formatLocalDateTime, formatUtcDateTime } from '@/base/dates'
 import { sleep } from '@/base/timing'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { useAppStore } from '@/instruments/stores/app-store'
-import { reportSuccess } from '../reports'
 import { parseLocalTime, readInstrumentClock, writeInstrumentClock } from './instrument-clock'
 
 const tickMs = 1000

@@ -1,6 +1,6 @@
 import type { FamilyId } from '@/commands/types'
 
-export type FirmwareView = 'noInstrument' | 'virtual' | 'upgrade' | 'wrongBaudRate' | 'notSupported'
+type FirmwareView = 'noInstrument' | 'virtual' | 'upgrade' | 'wrongBaudRate' | 'notSupported'
 
 export interface FirmwareFacts {
   instrument: { type: FamilyId; isVirtual: boolean } | undefined

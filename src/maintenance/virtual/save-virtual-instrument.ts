@@ -2,8 +2,8 @@ import { chooseFileToSave } from '@/engine/files/save-file'
 import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
-import { reportSuccess } from '../reports'
 
 /** Asks where, and writes the file that the connection page opens as a virtual instrument. */
 export async function saveVirtualInstrument(instrument: Instrument | undefined, t: Translate): Promise<void> {

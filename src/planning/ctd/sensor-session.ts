@@ -1,7 +1,8 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { sleepUnlessAborted } from '@/base/timing'
-import { LogMap, logger } from '@/instruments/logging/logger'
+import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { toConfigurationNode, type ConfigurationNode } from './configuration-tree'
 import { Sbe37Sm } from './driver/sbe37-sm'
 import type { OpenConnection, SensorLink } from './use-sensor-link'
@@ -109,9 +110,7 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
     })
     if (!isStarted) return false
     void link.disconnect()
-    logger
-      .genericLog('CTD sensor started', { code: LogMap.CTD_COMMAND_OK, notifyUser: true })
-      .catch(failure => console.error('The start could not be reported:', failure))
+    reportSuccess('CTD sensor started', LogMap.CTD_COMMAND_OK)
     return true
   }
 

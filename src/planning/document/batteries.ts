@@ -27,7 +27,7 @@ export enum BatteryPack {
   Lithium7200 = '4 x Lithium 1800 Wh',
 }
 
-export interface BatteryPackData {
+interface BatteryPackData {
   name: string
   /** Energy in Wh. */
   volume: number

@@ -1,4 +1,4 @@
-export interface DataFormat {
+interface DataFormat {
   id: number
   /** The label of the format in a choice. */
   name: string

@@ -18,7 +18,7 @@ export interface InductiveModemImpedance {
 }
 
 /** When, where and by what the plan was saved. The only part of the document with plain values. */
-export interface DeploymentInfo {
+interface DeploymentInfo {
   /** The self-hash in a deployment file; empty everywhere else. */
   hash: string
   time: string
@@ -37,7 +37,6 @@ export type Deployment = ReturnType<typeof makeDefaultDeployment>
 
 export type InstrumentGroup = Deployment['context']['instrument']
 export type ApplicationGroup = Deployment['context']['application']
-export type EnvironmentGroup = Deployment['context']['environment']
 export type AverageSettings = Deployment['settings']['average']
 export type BurstSettings = Deployment['settings']['burst']
 export type BurstHrSettings = Deployment['settings']['burstHR']

@@ -27,7 +27,7 @@ export function snapshotOf(model: string, changes: Record<string, object> = {}):
   return { id, headId, serialNumber: String(serialNumber), type, hardware, limits, config }
 }
 
-export interface TestPlan {
+interface TestPlan {
   builder: DeploymentBuilder
   readonly document: Deployment
   /** Makes an edit on a step of the wizard, and gives the updated document. */

@@ -5,7 +5,7 @@ import { pellixBandwidthCode } from './module-inputs'
 import type { PlanningOperations } from './module-interfaces'
 
 /** What counts for the power, but is not part of the plan. */
-export interface Equipment {
+interface Equipment {
   supplyVoltage: number
   isAhrsInstalled: boolean
   hasIceFirmware: boolean

@@ -1,7 +1,7 @@
 import type { ModuleRegistry, PlanningOperations } from './module-interfaces'
 
 type InstanceName = 'bbShared' | 'bb2dShared' | 'lcShared' | 'v2Shared'
-export type ModuleInstances = { [Name in InstanceName]: Awaited<ReturnType<ModuleRegistry[Name]>> }
+type ModuleInstances = { [Name in InstanceName]: Awaited<ReturnType<ModuleRegistry[Name]>> }
 
 type PellixOperationName = Extract<keyof PlanningOperations, `${string}Pellix${string}`>
 type ProfilerOperationName = Exclude<keyof PlanningOperations, PellixOperationName>

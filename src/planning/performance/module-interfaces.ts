@@ -30,7 +30,7 @@ export type Reception = [
   reserved: Reserved,
 ]
 
-export type PingDemand = [cellSize: number, velocityRange: number, precision: number, ...reception: Reception]
+type PingDemand = [cellSize: number, velocityRange: number, precision: number, ...reception: Reception]
 
 export type PlanConfiguration = [
   planIndex: number,
@@ -58,7 +58,7 @@ export type AverageConfiguration = [
 ]
 
 /** What only an Ondrel2's average has. */
-export type AverageExtras = [
+type AverageExtras = [
   zCell: number,
   zCellBlanking: number,
   zCellSize: number,
@@ -105,7 +105,7 @@ export type BurstHrConfiguration = [
 ]
 
 /** No plan asks for these yet. */
-export interface FurtherProfilerOperations {
+interface FurtherProfilerOperations {
   /** Under the sea's surface, for the pressure of the water alone. */
   Depth(pressureDbar: number, latitudeDeg: number): number
   /** In dB/m. */
@@ -124,7 +124,7 @@ export interface FurtherProfilerOperations {
 }
 
 /** The operations whose arguments are the same for all profilers. */
-export interface CommonProfilerOperations extends FurtherProfilerOperations {
+interface CommonProfilerOperations extends FurtherProfilerOperations {
   /** The shortest average interval. */
   calcMinAI(frequency: number, ...ping: AveragePing): number
   /** How long the pings of an average really take. */

@@ -1,3 +1,4 @@
+import { pad } from '@/base/bytes'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
 const longestFileName = 32
@@ -11,7 +12,7 @@ interface NamedInstrument {
 
 /** The file that the instrument records into: A001234006_data.odl is the sixth of instrument 1234. */
 export function makePlanFileName(instrument: NamedInstrument, fileCount: number, planName: string): string {
-  const serialNumber = String(instrument.serialNumber).padStart(6, '0')
+  const serialNumber = pad(instrument.serialNumber, 6)
   const count = String((fileCount + 1) % 1000).padStart(3, '0')
   return `A${serialNumber}${count}_${planName}${dataFileExtension(instrument)}`
 }

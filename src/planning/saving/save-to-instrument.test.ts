@@ -102,9 +102,9 @@ test('a start sends all in its order, and leaves a sound deployment file in the 
   expect(commands).toContain('STORENVOL,FC=6')
   expect(notices).toEqual([expect.stringMatching(/^Instrument clock set to \d{4}-\d\d-\d\d \d\d:\d\d:\d\d \(UTC\)$/)])
 
-  const lines = simulator.instrument.recorder.read('A100123006_Data.deploy').toString().trim().split('\r\n')
+  const lines = commands.flatMap(command => /^ADDLINE,.*DATA="(.*)"/.exec(command)?.[1] ?? [])
   expect(new Set(lines.slice(0, -1).map(line => line.length))).toEqual(new Set([140]))
-  const text = Buffer.from(lines.join(''), 'base64').toString()
+  const text = simulator.instrument.recorder.read('A100123006_Data.deploy').toString()
   expect(await readDeploymentFile(text)).toMatchObject({ comments: { value: 'Bouée – 北' } })
   expect(text.split('\n').slice(2, 7)).toEqual(commands.filter(command => /^SET(PLAN|EXT|SW|AVG|TM)/.test(command)))
 })

@@ -1,7 +1,7 @@
+import type { Translate } from '@/i18n/messages'
 import { hasWavePlan, isWaveCapableOndrel2 } from '@/instruments/planning-types/predicates'
 import { confirmDialog } from '@/shell/confirm-dialog'
 import { usePlanningStore } from '../store/planning-store'
-import type { Translate } from './use-save-configuration'
 
 /** In m: further down, too little of the waves' pressure and motion arrives. */
 const deepestPuvMounting = 15

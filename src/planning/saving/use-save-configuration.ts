@@ -1,15 +1,15 @@
+import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { runUnattended } from '@/instruments/objects/connected-instrument'
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { confirmDialog } from '@/shell/confirm-dialog'
 import { deepCopy } from '../document/field'
 import { usePlanningStore } from '../store/planning-store'
-import { explainFailure, isCommandReady } from './instrument-access'
+import { isCommandReady } from './instrument-access'
 import { toDateTimeText } from './instrument-clock'
 import { writeDeployment } from './write-deployment'
-
-export type Translate = (key: string, values?: Record<string, unknown>) => string
 
 /**
  * Gives the save of the store's plan to the instrument. Its result is false when the user declined, when another save

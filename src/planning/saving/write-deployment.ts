@@ -7,7 +7,7 @@ import { synchronizeClock } from './instrument-clock'
 import type { InstrumentConfiguration } from './instrument-configuration'
 import { checkDeployFileName, makePlanFileName, uploadDeployFile } from './recorder-files'
 
-export interface WriteOptions {
+interface WriteOptions {
   /** Also puts the deployment file into the recorder. */
   withDeployFile: boolean
   onClockSet(time: Date): void

@@ -5,7 +5,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import type { UserSettingsSource } from '@/instruments/objects/read-outs'
 import type { InductiveModemImpedance } from '../document/deployment'
 
-export interface ImpedanceTestUser {
+interface ImpedanceTestUser {
   t: Translate
   /** True for another reading. */
   askRetry(message: string): Promise<boolean>

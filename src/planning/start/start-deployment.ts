@@ -1,5 +1,5 @@
 import { splitTimeSpan } from '@/base/dates'
-import { parseInstant } from '@/components/date-time-text'
+import { parseInstant } from '@/components/fields/date-time-text'
 import type { Translate } from '@/i18n/messages'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { LedMode } from '@/instruments/planning-types/enumerations'

@@ -3,11 +3,11 @@ import { findProtocolFunction } from '@/engine/protocol/protocol'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument, RecorderState } from '@/instruments/objects/orvex-instrument'
 import { deepCopy } from '../document/field'
 import type { InstrumentSnapshot } from '../document/snapshot'
 import type { ReadOuts } from '../performance/anchor'
-import { explainFailure } from '../saving/instrument-access'
 
 export function takeSnapshot(instrument: Instrument, recorderState?: RecorderState): InstrumentSnapshot {
   const { id, headId = '', serialNumber, type, hardware, limits, config } = instrument

@@ -4,8 +4,9 @@ import { writeTextFile } from '@/engine/files/file-access'
 import { chooseFileToSave } from '@/engine/files/save-file'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import type { Instrument } from '@/instruments/objects/class-lookup'
+import { isConnectedRealInstrument, type Instrument } from '@/instruments/objects/class-lookup'
 import { runUnattended } from '@/instruments/objects/connected-instrument'
+import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { RecorderState } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
@@ -13,7 +14,7 @@ import { defaultDeployment, describeMoment, type Deployment, type PlanningStep }
 import { deepCopy, type DeploymentField } from '../document/field'
 import { deploymentBuilder } from '../engine/deployment-builder'
 import { getConfigurationCommands } from '../saving/configuration-commands'
-import { explainFailure, isCommandReady } from '../saving/instrument-access'
+import { isCommandReady } from '../saving/instrument-access'
 import { buildInstrumentConfiguration, type InstrumentConfiguration } from '../saving/instrument-configuration'
 import { mergeDeploymentFile, readDeploymentFile, writeDeploymentFile } from './deployment-file'
 import { readReadOuts, readRecorderState, takeSnapshot } from './instrument-readings'
@@ -150,7 +151,7 @@ export const usePlanningStore = defineStore('planning', () => {
   /** The last touch before every save. */
   function updateDeploymentInfo(): void {
     const { instrument } = instrumentStore
-    const isOnline = instrument !== undefined && !instrument.isVirtual && instrument.isConnected.value
+    const isOnline = isConnectedRealInstrument(instrument)
     Object.assign(deployment.value.info, describeMoment(new Date()), {
       hash: '',
       swVersion: appStore.swVersionString,

@@ -1,7 +1,7 @@
 import { withTimeout } from '@/base/timing'
 import { DatasetQueue, type DatasetQueueOptions } from './dataset-queue'
 
-export interface DatasetStreamOptions<Item> extends DatasetQueueOptions<Item> {
+interface DatasetStreamOptions<Item> extends DatasetQueueOptions<Item> {
   /** Fails the output when no record comes for so long, in ms. */
   timeout?: number
 }

@@ -13,7 +13,7 @@ export interface RecordFrame {
   data: Uint8Array
 }
 
-export interface NamedRecordType {
+interface NamedRecordType {
   className: string
   dataClass: RecordType
 }

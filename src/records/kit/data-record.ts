@@ -3,7 +3,7 @@ import { flattenGetters } from './getters'
 import type { ExportSchema, StorageSchema } from './schema'
 
 /** The class-level side of a record class, as readers and converters use it. */
-export interface RecordStatics {
+interface RecordStatics {
   validIds: readonly number[]
   /** The data-layout version by which a reader chooses among classes of one id; none for most. */
   version: number | undefined

@@ -47,14 +47,14 @@ export type Values<F> = {
 }
 
 /** What the fields need of their record, all together. */
-export type Needs<F> = {
+type Needs<F> = {
   [K in keyof F]: F[K] extends Field<unknown, infer R> ? (record: R) => void : never
 }[keyof F] extends (record: infer R) => void
   ? R
   : never
 
 /** Turns a stored number into the value; `record` serves scales that stand elsewhere in the record. */
-export type Convert<T, R> = (raw: number, record: R) => T
+type Convert<T, R> = (raw: number, record: R) => T
 
 interface NumberField {
   (offset: number, doc?: Doc): Field<number, View>

@@ -4,7 +4,7 @@ import type { Described, Doc, ExportValueType } from './schema'
 const widths: Record<RawType, number> = { u8: 1, i16: 2, u16: 2, f32: 4, i32: 4, u32: 4, i8: 1 }
 
 /** A fixed count, or one that stands in the record; `at` is the start of the block or group that holds the list. */
-export type Count<R> = number | ((record: R, at: number) => number)
+type Count<R> = number | ((record: R, at: number) => number)
 
 interface SampleOptions<R> {
   /** Offset of the first sample. */

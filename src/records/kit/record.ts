@@ -10,7 +10,7 @@ interface WithBlocks extends View {
 /** The bytes of a block, or false when the record carries none. */
 type BlockLength<R> = (record: R, start: number) => number | false
 
-export interface BlockField<T = unknown, R = never> extends Field<T, R> {
+interface BlockField<T = unknown, R = never> extends Field<T, R> {
   blockLength: BlockLength<R>
   /** Bytes per unit of the length getter. */
   lengthUnit: number
@@ -34,7 +34,7 @@ export function block<T, R1, R2>(length: BlockLength<R1>, content: Field<T, R2>,
 }
 
 /** What a concrete class is; without it, a class made by `record` is an abstract base. */
-export interface Identity {
+interface Identity {
   className: string
   /** The display name for each record id. */
   idLabels: Readonly<Record<number, string>>
@@ -50,7 +50,7 @@ type BlockLengths<F> = {
   readonly [K in keyof F as F[K] extends BlockField ? `_${K & string}Length` : never]: number
 }
 
-export type Made<B extends RecordBase, F> = { [K in keyof B as K extends 'prototype' ? never : K]: B[K] } & (new (bytes: Uint8Array) => InstanceType<B> & Values<F> & BlockLengths<F>)
+type Made<B extends RecordBase, F> = { [K in keyof B as K extends 'prototype' ? never : K]: B[K] } & (new (bytes: Uint8Array) => InstanceType<B> & Values<F> & BlockLengths<F>)
 
 /** A table whose fields find everything that they need in the record. */
 type Fitting<B extends RecordBase, F> = {

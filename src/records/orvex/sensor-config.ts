@@ -1,3 +1,5 @@
+import { numberOrText } from '@/base/bytes'
+
 /** The fields of one line of a configuration text. */
 export type SensorConfigGroup = Record<string, number | string>
 
@@ -39,9 +41,4 @@ function groupOf(fields: string[]): SensorConfigGroup {
     if (value !== undefined) group[key] = numberOrText(value.replaceAll('"', ''))
   }
   return group
-}
-
-function numberOrText(value: string): number | string {
-  const number = Number(value)
-  return Number.isNaN(number) ? value : number
 }

@@ -5,13 +5,14 @@ export function catchInputSlips(): void {
   takeDecimalCommas()
 }
 
-/** The second click of a double click would answer, or dismiss, the dialog that the first one has opened. */
+/** The second click of a double click would answer, or dismiss, the dialog that the first one has opened or shrunk. */
 function keepSecondClicksFromNewDialogs() {
   let firstClicked: Element | null = null
   const judge = (event: MouseEvent) => {
     const dialog = event.target instanceof Element ? event.target.closest('.q-dialog') : null
+    const isBeside = event.target instanceof Element && event.target.matches('.q-dialog__backdrop')
     if (event.detail <= 1) firstClicked = dialog
-    else if (dialog && dialog !== firstClicked) {
+    else if (isBeside || (dialog && dialog !== firstClicked)) {
       event.stopPropagation()
       event.preventDefault()
     }

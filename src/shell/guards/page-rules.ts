@@ -18,7 +18,7 @@ const pageGuards = {
 
 export type PageId = keyof typeof pageGuards
 
-export const isPageId = (id: unknown): id is PageId => typeof id === 'string' && Object.hasOwn(pageGuards, id)
+const isPageId = (id: unknown): id is PageId => typeof id === 'string' && Object.hasOwn(pageGuards, id)
 
 export function findGuard(pageId: PageId, holds: Record<GuardName, boolean>): GuardName | undefined {
   if (!isPageId(pageId)) throw new Error(`No page has the id "${pageId}"`)

@@ -1,23 +1,7 @@
 import { h, type FunctionalComponent } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
-import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { features } from '../features'
-import StopGuard from './StopGuard.vue'
-
-/** One stream that keeps other pages out until it is stopped. */
-export interface StoppableStream {
-  /** Group of its texts. */
-  messages: 'stopDataStream' | 'stopDiagnostics' | 'stopCalibration'
-  flag: 'isStreamingTestData' | 'isStreamingDiagnostics' | 'isStreamingCalibration'
-  failureCode: number
-  /** Sends nothing where there is no live instrument. */
-  stop(): Promise<unknown>
-}
-
-async function stopStreaming(): Promise<void> {
-  const { instrument } = useInstrumentStore()
-  if (instrument && !instrument.isVirtual) await instrument.stopStreaming()
-}
+import StopGuard, { type StoppableStream } from './StopGuard.vue'
 
 const guardOf =
   (stream: StoppableStream): FunctionalComponent =>
@@ -27,6 +11,7 @@ const guardOf =
 export const StopDataStream = guardOf({
   messages: 'stopDataStream',
   flag: 'isStreamingTestData',
+  page: { name: 'testInstrument' },
   failureCode: LogMap.STOP_LIVE_DATA_FAILED,
   // A function test must not leave the instrument without its file name, measuring every second.
   stop: () => features.stopDataStream(),
@@ -35,6 +20,7 @@ export const StopDataStream = guardOf({
 export const StopDiagnostics = guardOf({
   messages: 'stopDiagnostics',
   flag: 'isStreamingDiagnostics',
+  page: { name: 'diagnostics' },
   failureCode: LogMap.STOP_SPECTRUM_FAILED,
   // The diagnostics also have a recording, a stop script and a plan name to see to.
   stop: () => features.stopDiagnostics(),
@@ -43,6 +29,8 @@ export const StopDiagnostics = guardOf({
 export const StopCalibration = guardOf({
   messages: 'stopCalibration',
   flag: 'isStreamingCalibration',
+  page: { name: 'calibration', params: { calibration: 'compass' } },
   failureCode: LogMap.STOP_CALIBRATION_FAILED,
-  stop: stopStreaming,
+  // The compass must have its offsets back before the page below can deploy or save.
+  stop: () => features.stopCalibration(),
 })

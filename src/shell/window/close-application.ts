@@ -1,6 +1,6 @@
 import { sleep } from '@/base/timing'
 
-export interface CloseSteps {
+interface CloseSteps {
   /** Left out where an open link ends with the window. */
   disconnect?: () => Promise<void>
   logUnmountApp: () => Promise<void>

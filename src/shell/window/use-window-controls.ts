@@ -31,7 +31,7 @@ function findBridge(): WindowBridge {
   return window.windowBridge
 }
 
-export type WindowButtons = 'macOs' | 'desktop'
+type WindowButtons = 'macOs' | 'desktop'
 
 /** Which buttons the headers draw; none in a browser and where the system draws a title bar of its own. */
 export function chooseWindowButtons(isDesktop: boolean, isMacOs: boolean): WindowButtons | undefined {

@@ -1,7 +1,7 @@
 import MiniSearch from 'minisearch'
 import { getFaqArticles, type FaqEntry } from './faq-articles'
 
-export interface FaqSearch {
+interface FaqSearch {
   allFaqs: FaqEntry[]
   /** Best first; a text without any word finds all. */
   search(text: string): FaqEntry[]

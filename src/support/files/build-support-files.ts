@@ -8,9 +8,9 @@ import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
 import { maskPasswords } from '@/engine/masking'
 import { commandLineTool, LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import type { Instrument } from '@/instruments/objects/class-lookup'
+import { isConnectedRealInstrument, type Instrument } from '@/instruments/objects/class-lookup'
 import { formatInstrumentLog, getLogDisplayName } from '@/instruments/objects/read-outs'
-import { describeSettings, isConnectedRealInstrument, readLogItems } from './connected-instrument'
+import { describeSettings, readLogItems } from './connected-instrument'
 
 /** Contents by file name, in the order of adding. */
 type Archive = Record<string, Uint8Array>
@@ -84,7 +84,16 @@ export async function addInstrumentLogs(
   }
 }
 
+/** The log's database takes more than JSON does, and one such record must not cost every file of the next 30 days. */
 function toJson(content: unknown): Uint8Array {
-  // An error object would be written as "{}".
-  return strToU8(JSON.stringify(content, (_, value) => (value instanceof Error ? maskPasswords(String(value)) : value)))
+  const parents: unknown[] = []
+  function replace(this: unknown, _: string, value: unknown): unknown {
+    if (value instanceof Error || typeof value === 'bigint') return maskPasswords(String(value))
+    if (typeof value !== 'object' || value === null) return value
+    parents.length = parents.indexOf(this) + 1
+    if (parents.includes(value)) return '…'
+    parents.push(value)
+    return value
+  }
+  return strToU8(JSON.stringify(content, replace))
 }

@@ -1,10 +1,6 @@
 import { maskSecrets } from '@/engine/masking'
-import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
+import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { InstrumentLogItem } from '@/instruments/objects/read-outs'
-
-export function isConnectedRealInstrument(instrument: Instrument | undefined): instrument is LiveInstrument {
-  return instrument !== undefined && !instrument.isVirtual && instrument.isConnected.value
-}
 
 /** Meant for other people's eyes: without the network password. */
 export function describeSettings(instrument: Instrument | undefined) {
@@ -15,10 +11,12 @@ export function describeSettings(instrument: Instrument | undefined) {
   })
 }
 
-/** The instrument as one that keeps logs. */
+/** The instrument as one that keeps logs and can be asked for them now. */
 export function withLogs(instrument: Instrument) {
   if (instrument.isVirtual) throw new Error('Not possible with a virtual instrument')
   if (!('readLog' in instrument)) throw new Error('Not possible with a tessel instrument')
+  // It would refuse, and the refusal would end a compass calibration that runs behind this page.
+  if (instrument.isStreaming.value) throw new Error('Not possible while the instrument is streaming')
   return instrument
 }
 

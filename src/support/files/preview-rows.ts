@@ -1,6 +1,6 @@
 import type { FamilyId } from '@/commands/types'
 
-export type Preview =
+type Preview =
   | { kind: 'commandLog' | 'softwareLog' | 'settings' }
   | { kind: 'datedLog'; logId: 'SYS' | 'INST4321' | 'DEPLOYMENT' }
   | { kind: 'textLog'; logId: 'NVM' | 'RAM' }
@@ -15,7 +15,7 @@ export interface PreviewRow {
   refusal?: 'noPreviewAvailable' | 'onlySerialConnection'
 }
 
-export interface PreviewSituation {
+interface PreviewSituation {
   /** Also of a virtual instrument. */
   type: FamilyId | undefined
   hasRealInstrument: boolean

@@ -1,4 +1,4 @@
-export interface HelpSubgroup {
+interface HelpSubgroup {
   groupName: string
   name: string
   labels: string[]

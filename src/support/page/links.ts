@@ -1,6 +1,6 @@
 import { settings } from '@/base/settings'
 
-export interface Link {
+interface Link {
   title: string
   caption: string
   /** Empty where the installation has no such page. */

@@ -1,4 +1,4 @@
-export interface JsonNode {
+interface JsonNode {
   /** The path from the root: names repeat. */
   key: string
   name: string

@@ -18,7 +18,7 @@ export type BeamField = Exclude<keyof CurrentProfileSample, 'ts' | 'range' | 'co
 const beamKeys = ['beam1', 'beam2', 'beam3']
 
 /** The cursors and ranges that the charts of all quantities have in common. */
-export type SharedRangeState = ReturnType<typeof createRangeState>
+type SharedRangeState = ReturnType<typeof createRangeState>
 
 function createRangeState() {
   return {
@@ -33,7 +33,7 @@ function createRangeState() {
   }
 }
 
-export interface CurrentProfileDataOptions {
+interface CurrentProfileDataOptions {
   beamFields?: readonly BeamField[]
   /** The instance that is given none makes it, sets it from its samples, and must be fed first. */
   sharedRangeState?: SharedRangeState

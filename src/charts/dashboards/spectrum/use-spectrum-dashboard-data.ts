@@ -15,7 +15,7 @@ export function amplitudeBeamField(beamIndex: number): string {
 /** A time cursor farther than this outside the history leaves the slice as it is. */
 const sliceReachMs = 500
 
-export interface SpectrumDataOptions {
+interface SpectrumDataOptions {
   axisLimits: MaybeRefOrGetter<{ frequency?: AxisRange; amplitude: AxisRange }>
   /** What a paused window shows is not dropped. */
   isPaused?: MaybeRefOrGetter<boolean>

@@ -10,6 +10,29 @@ const modeCodes = [
 ]
 const inquiry = (code: string, mode: string) => ({ ...exchange('INQ', code), description: `(In ${mode} mode)` })
 
+const dataFormats = {
+  2: 'Binary v2',
+  3: 'Binary v3',
+  20: 'Bottom Track Binary',
+  100: 'NMEA $PQVLI/$PQVLS/$PQVLC',
+  101: 'NMEA $PQVLI1/$PQVLS1/$PQVLC1',
+  102: 'NMEA $PQVLI2/$PQVLS2/$PQVLC2',
+  103: 'NMEA $PQVLH3/$PQVLS3/$PQVLC3',
+  104: 'NMEA $PQVLH4/$PQVLS4/$PQVLC4',
+  150: 'PD0 - XYZ-Coordinates',
+  200: 'NMEA $PQVLA',
+  201: 'NMEA $PQVLA w/tags',
+  300: '$PQVLBT',
+  301: '$PQVLBT w/tags',
+  302: '$PQVLBT/$PQVLS',
+  303: '$PQVLBT/$PQVLS w/tags',
+  304: '$PQVLBT3 w/tags',
+  305: '$PQVLBT4',
+  500: 'Wave Orvex',
+  501: 'Wave NMEA',
+  502: 'Wave Kestrin',
+}
+
 const eventBits = {
   STT_CP: 1,
   STT_BURST: 2,
@@ -207,10 +230,7 @@ export const readOuts = {
             'List the data formats',
             exchange(
               'LISTDF',
-              'LISTDF, 2, "DF2 Binary v2"',
-              'LISTDF, 3, "DF3 Binary v3"',
-              '...',
-              'LISTDF, 502, "DF502 Wave Kestrin"',
+              ...Object.entries(dataFormats).map(([id, name]) => `LISTDF, ${id}, "DF${id} ${name}"`),
               'OK',
             ),
           ),
@@ -230,7 +250,7 @@ export const readOuts = {
             'SLOTTABLELIST',
             'SLOTTABLELIST,0,772',
             'SLOTTABLELIST,62500,514',
-            '...',
+            ...[1, 2, 3, 4, 5, 6, 7].map(slot => `SLOTTABLELIST,${slot * 500_000},516`),
             'SLOTTABLELIST,4000000,32768',
             'OK',
           ),

@@ -13,7 +13,7 @@ export const startMatlabWorker = (name?: string): Worker =>
 
 const workerStarters = { CSV: startCsvWorker, Zip: startCsvZipWorker, Matlab: startMatlabWorker }
 
-export interface JobListener {
+interface JobListener {
   onProgress(fraction: number): void
   onSaving(): void
 }

@@ -21,7 +21,7 @@ import {
 } from './dataset-inventory'
 import { createStatusReporter, type StatusCallbacks } from './status-reporter'
 
-export interface FileConverterOptions extends Partial<ConversionConfig>, StatusCallbacks {
+interface FileConverterOptions extends Partial<ConversionConfig>, StatusCallbacks {
   onReadyChange?: (isReady: boolean) => void
   onLoadedChange?: (isLoaded: boolean) => void
   /** `cause` is the failure behind a text that doesn't name it. */
@@ -46,7 +46,7 @@ export interface FileMeta {
  *     converter.setConfig({ validDatasetIds: content.map(summary => summary.value) })
  *     await converter.convert()
  */
-export interface FileConverter {
+interface FileConverter {
   setConfig(settings: Partial<ConversionConfig>): void
   getCfg(): Readonly<ConversionConfig>
   /** Voids the last scan, and ends one that runs. */

@@ -6,7 +6,7 @@ export interface StatusCallbacks {
   onWorkingChange?: (isWorking: boolean) => void
 }
 
-export interface StatusReporter {
+interface StatusReporter {
   reportState(state: ConversionState): void
   reportProgress(fraction: number): void
 }

@@ -30,7 +30,7 @@ const statusWords = ['loading', 'canceled', 'converting', 'done', 'saving', 'fai
 /** Which of the panel's messages stands for a status text of the controller. */
 export const statusWordOf = (text: string) => statusWords.find(word => text.toLowerCase().includes(word))
 
-export interface ConfigurationNode {
+interface ConfigurationNode {
   key: string
   label: string
   children?: ConfigurationNode[]

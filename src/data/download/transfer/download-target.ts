@@ -7,17 +7,17 @@ import type { DownloadFileGroup, RecorderFile } from '../recorder-files'
 /** Where all files of one download go. */
 export type DownloadTarget = DesktopFolder | BrowserFolder
 
-export interface DesktopFolder {
+interface DesktopFolder {
   directoryPath: string
 }
 
-export interface BrowserFolder {
+interface BrowserFolder {
   directory: FolderHandle
   /** Has the user approve one file whose name the browser doesn't allow in the folder. */
   requestFileHandle?(options: PickerOptions): Promise<PickedFile>
 }
 
-export interface DownloadWriter extends FileWriter {
+interface DownloadWriter extends FileWriter {
   /** Ends a file that is not whole, and keeps it without harm to an earlier one: under `partName`, where that can be. */
   keepPart(partName: string): Promise<void>
 }

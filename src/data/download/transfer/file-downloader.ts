@@ -8,7 +8,7 @@ import { closeFtpClient, ftpDownloadFile, openFtpClient } from './ftp-download'
 import { downloadFileRange } from './serial-download'
 import { failIfCanceled, type Transfer } from './transfer'
 
-export interface FileDownloader {
+interface FileDownloader {
   /** Fetches the file the way that the instrument and its link allow. */
   downloadOneFile(file: RecorderFile, target: DownloadTarget): Promise<void>
   /** Also breaks a running FTP transfer off. */

@@ -13,7 +13,7 @@ export interface Job {
   onTrimmed?: (record: DataRecord) => void
 }
 
-export type ColumnKind = 'value' | 'date' | 'list' | 'complex' | 'rotation' | 'matrix' | 'objectArray' | 'objectMatrix'
+type ColumnKind = 'value' | 'date' | 'list' | 'complex' | 'rotation' | 'matrix' | 'objectArray' | 'objectMatrix'
 
 /** A column as the first record of its table shapes it. Later records are fitted into that shape, whatever theirs is. */
 export interface ColumnLayout {

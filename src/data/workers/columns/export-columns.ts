@@ -3,7 +3,7 @@ import { exportedValue, exportedValueReader, type DataRecord, type ExportConfigE
 
 export { exportedValue as valueAtPath }
 
-export type ValueFormatter = (value: unknown) => string
+type ValueFormatter = (value: unknown) => string
 
 export interface ExportColumn extends ExportConfigEntry {
   strConverter: ValueFormatter

@@ -1,10 +1,10 @@
 import type { DataRecord } from '@/records/kit'
 
-export interface Table {
+interface Table {
   add(record: DataRecord, idx: number): void
 }
 
-export interface TableSet<Key, T extends Table> {
+interface TableSet<Key, T extends Table> {
   add(key: Key, record: DataRecord, idx: number): void
   /** After the last record: all tables, in the order in which their keys first came. */
   finish(): Map<Key, T>

@@ -18,14 +18,14 @@ import { getTransferMatrix } from './transfer-matrix'
 /** A row for each beam or component, in each a value for each cell. */
 export type Rows = number[][]
 
-export interface VelocityColumnOptions {
+interface VelocityColumnOptions {
   namePrefix: string
   sensorConfig: SensorConfigTree
   col: Pick<ExportConfigEntry, 'path'>
   preferredCoordinateSystem: PreferredCoordinateSystem
 }
 
-export interface VelocityColumns {
+interface VelocityColumns {
   rows: { name: string; values: number[] }[]
   nBeams: number
   nCells: number
@@ -100,7 +100,7 @@ export function transformZCellVelocities(
   return [first, second, [0]].map((start, row) => start.concat(others[row]))
 }
 
-export interface TransformerOptions {
+interface TransformerOptions {
   matrixName?: string
   numberOfBeams?: number
   numberOfCells?: number

@@ -12,7 +12,7 @@ import { createBlockWriter } from './stored-block-writer'
 import type { TextBuffer } from './text-buffer'
 
 /** The lines of one table, without line ends. Nothing is quoted. */
-export interface CsvLines {
+interface CsvLines {
   columns: ExportColumn[]
   csvHeaderLine: string
   /** Always the header's fields: what the record lacks stays empty, what it has beyond them is left out. */

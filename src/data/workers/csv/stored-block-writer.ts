@@ -3,7 +3,7 @@ import { storedSamplesFinder, type DataRecord, type StoredSamples } from '@/reco
 import type { TextBuffer } from './text-buffer'
 
 /** Writes the fields of a column, each behind its delimiter; false, with nothing written, when it can't. */
-export type BlockWriter = (record: DataRecord, text: TextBuffer) => boolean
+type BlockWriter = (record: DataRecord, text: TextBuffer) => boolean
 
 /** The text of a stored number, its delimiter in front. */
 type TextOf = (stored: number) => string

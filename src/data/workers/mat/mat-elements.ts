@@ -33,7 +33,7 @@ export function buildNumericMatrix(array: MatArray, asField: boolean): Uint8Arra
   return concatBytes(parts.filter(part => part !== undefined))
 }
 
-export interface NumericMatrixHeader {
+interface NumericMatrixHeader {
   /** Up to the tag of the real part. */
   matrixHeader: Uint8Array
   /** Follows each payload. */
@@ -98,7 +98,7 @@ export function buildStructHeader(
   return { matrixHeader: concatBytes([header, rest]) }
 }
 
-export interface MatrixHeaderOptions {
+interface MatrixHeaderOptions {
   matClass?: MatClass
   dataType?: MatDataType
   flag: MatArrayFlags

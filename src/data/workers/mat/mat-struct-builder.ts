@@ -9,7 +9,7 @@ import { fieldsOf, scalarField, type MatFieldValues } from './mat-fields'
 import { MatClass, MatDataType, type MatField, type MatStruct } from './mat-types'
 import { matDataTypeFor, pickNumericType, widenKind, type NumericKind } from './numeric-kinds'
 
-export interface MatStructBuilder {
+interface MatStructBuilder {
   addDataset(record: DataRecord, idx: number): void
   /** One for each group of records; lets go of their values. */
   getDataStructs(): MatStruct[]

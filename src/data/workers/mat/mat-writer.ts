@@ -1,7 +1,7 @@
 import { buildStructHeader, encodeUtf8Into } from './mat-elements'
 import type { MatStruct } from './mat-types'
 
-export interface MatWriter {
+interface MatWriter {
   /** Neither opens nor closes the stream. What can't be written is refused before the first byte. */
   writeMatFile(stream: { write(bytes: Uint8Array): Promise<void> }, structs: MatStruct[]): Promise<true>
 }

@@ -9,8 +9,8 @@ import { VirtualTesselInstrument, type SavedInstrument } from '../virtual-instru
 
 /** The first three characters of the head's serial number, and the model that they stand for. */
 export const tesselPellixModelMap: Readonly<Record<string, string>> = { PEL: 'Pellix' }
-export const tesselWelmModelMap: Readonly<Record<string, string>> = { WEL: 'Welm' }
-export const tesselOndrelModelMap: Readonly<Record<string, string>> = { OND: 'Ondrel' }
+const tesselWelmModelMap: Readonly<Record<string, string>> = { WEL: 'Welm' }
+const tesselOndrelModelMap: Readonly<Record<string, string>> = { OND: 'Ondrel' }
 
 const pellixMetas = { Generic: instrumentMetas.Pellix, Pellix: instrumentMetas.Pellix }
 

@@ -1,7 +1,7 @@
 import { formatIpv4, isBehindBoard, isPellixType } from '@/base/network-identity'
 import type { DiscoveredInstrument, InstrumentIdentity } from '@/host/protocol'
 
-export type SortableColumn = 'Name' | 'Instrument' | 'SerialNo' | 'Firmware'
+type SortableColumn = 'Name' | 'Instrument' | 'SerialNo' | 'Firmware'
 
 const supportedFamilyWords = ['welm', 'ondrel', 'pellix', '2d']
 

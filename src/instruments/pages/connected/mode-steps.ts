@@ -6,9 +6,9 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 
-export type ModeDialog = 'ConfirmModeDialog' | 'BootLoaderModeDialog' | 'CommandModeDialog'
+type ModeDialog = 'ConfirmModeDialog' | 'BootLoaderModeDialog' | 'CommandModeDialog'
 
-export interface ModeFacts {
+interface ModeFacts {
   /** A link is open. */
   isConnectedDevice: boolean
   confirmModeDetected: boolean

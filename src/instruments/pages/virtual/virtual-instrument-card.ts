@@ -15,7 +15,7 @@ const withTwoHeads: TwoHeads[] = [
   { model: 'Welm600', headId: 'S6VP', secondHeadId: 'S6PW' },
 ]
 
-export interface InstrumentCard {
+interface InstrumentCard {
   name: string
   heads: string
   picture: string

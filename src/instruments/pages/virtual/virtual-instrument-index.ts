@@ -1,3 +1,4 @@
+import { fetchShippedFile } from '@/base/shipped-files'
 import { createVirtualInstrument, type VirtualInstrument } from '@/instruments/objects/class-lookup'
 
 /** The predefined instruments: a group's name, a blank and a label lead to a file in the folder "virtual". */
@@ -46,7 +47,6 @@ export async function fetchVirtualInstrument(path: string): Promise<VirtualInstr
 }
 
 async function fetchJson(path: string): Promise<unknown> {
-  const response = await fetch(folder + path)
-  if (!response.ok) throw new Error(`${folder}${path} can not be loaded: ${response.status} ${response.statusText}`)
+  const response = await fetchShippedFile(folder + path)
   return response.json()
 }

@@ -18,7 +18,7 @@ import { saveInstrumentText } from './baud-change'
 import { isBreakSkipped, type LinkState, type SerialPortType } from './link-state'
 import { reportConnectFailure } from './report-connect-failure'
 
-export interface InstrumentStep {
+interface InstrumentStep {
   device: Device
   state: LinkState
   provideCredentials: CredentialsProvider

@@ -32,7 +32,7 @@ export interface SerialPortInfo {
   description?: string
 }
 
-export interface PortListEntry {
+interface PortListEntry {
   name: string
   id: string
   label: string

@@ -2,7 +2,7 @@ import type { NetworkConnector, NetworkDeviceConnection } from '@/instruments/tr
 import type { LinkState } from './link-state'
 import type { TakeLink } from './take-link'
 
-export interface NetworkStep {
+interface NetworkStep {
   state: LinkState
   network: NetworkConnector
   takeLink: TakeLink

@@ -23,7 +23,7 @@ export type ScanStatusText = (
   progress: { current: number; of: number },
 ) => string
 
-export interface SerialStep {
+interface SerialStep {
   state: LinkState
   serial: SerialUtilityFunctions
   device: Device

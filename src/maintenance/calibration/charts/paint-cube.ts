@@ -4,7 +4,7 @@ import type { Point } from '../fit/points'
 import { strokeLine, type Projection } from './paint-field'
 
 /** From where a cube is seen whose z points up, in radians. */
-export interface Viewpoint {
+interface Viewpoint {
   /** At 0, x goes to the right and y away from the viewer. */
   azimuth: number
   /** Above the horizon. */
@@ -12,7 +12,7 @@ export interface Viewpoint {
 }
 
 /** The cube from −range to range, as it fills a canvas of this size. */
-export interface CubeView extends Viewpoint {
+interface CubeView extends Viewpoint {
   range: number
   width: number
   height: number

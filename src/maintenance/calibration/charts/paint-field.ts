@@ -4,7 +4,7 @@ import type { FieldScene } from './field-drawing'
 /** From the field's units to the canvas, in CSS pixels. */
 export type Projection = (point: Point) => PlanePoint
 
-export interface FieldLook {
+interface FieldLook {
   isDark: boolean
   /** Of the points and the fitted lines. */
   opacity: number

@@ -2,7 +2,7 @@ import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import type { ChartSeries } from '@/charts/chart-types'
 import { XYDataSet } from '@/charts/data/xy-data-set'
 
-export interface SeriesChartOptions {
+interface SeriesChartOptions {
   seriesLabels?: string[]
   /** Names the series, with their index, where the labels are not as many as they. */
   seriesPrefix?: string

@@ -7,7 +7,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { compensateTilt, pointOf, sampleFields, type CompassSample } from '../fit/compass-sample'
 import { createStepFilter, type Magnetometer } from '../fit/magnetometers'
 
-export interface LoadedSamples {
+interface LoadedSamples {
   samples: CompassSample[]
   /** For the field charts. */
   axisRange: number
@@ -54,9 +54,11 @@ export async function loadSamples(file: File, magnetometer: Magnetometer, levels
 
 function parseList(text: string): CompassSample[] {
   const list: unknown = JSON.parse(text)
-  if (!Array.isArray(list) || !list.every(isPlainRecord)) throw new Error('The file holds no list of samples')
+  if (!Array.isArray(list) || !list.every(isSample)) throw new Error('The file holds no list of samples')
   return list
 }
+
+const isSample = (entry: unknown) => isPlainRecord(entry) && !sampleFields.some(field => entry[field] instanceof Object)
 
 function parseTable(text: string): CompassSample[] {
   const lines = text.split('\n').filter(line => line.trim() !== '' && !line.startsWith('%'))

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { chooseFileToSave } from '@/engine/files/save-file'
 import type { Magnetometer } from '../../../../simulator/instrument/magnetometer'
 import { error } from '../../../../simulator/peer/replies'
 import { connectBench, passUntil, settle } from '../../test-bench'
+import { notRestored, restoreCompassOffsets } from '../hard-iron'
 import { usePressureOffset } from '../pressure/use-pressure-offset'
 import { simulateTurn } from '../test-turn'
-import { openCompassProcedure, Step } from './compass-procedure'
+import { openCompassProcedure, Step, stopCompassCalibration } from './compass-procedure'
 
 vi.mock('@/engine/files/save-file')
 
@@ -15,7 +17,7 @@ const restoring = 'SETUSER,HX=7,HY=-3,HZ=35'
 const calibrating = 'SETUSER,HX=-120,HY=80,HZ=35'
 
 /** An open tab. The bench's line carries no stream: `turn` hands the lines to whoever reads it. */
-async function openTab() {
+async function openTab(refused?: string) {
   const bench = await connectBench('serial', 'ondrel2')
   const instrument = bench.getInstrument()
   await settle(
@@ -25,6 +27,10 @@ async function openTab() {
   bench.host.received.length = 0
   const startDataParser = vi.spyOn(instrument.device, 'startDataParser').mockReturnValue(new Promise(() => {}))
   const hear = (item: { data: unknown } | { error: Error }) => startDataParser.mock.lastCall![1](item)
+  function refuse(keyword?: string) {
+    bench.host.conduct = command => (command.split(',')[0] === keyword ? { refusal: error() } : undefined)
+  }
+  refuse(refused)
   const procedure = openCompassProcedure(instrument)
   await passUntil(() => bench.told.length > 0)
   return {
@@ -37,9 +43,7 @@ async function openTab() {
         hear({ data: Object.fromEntries(Object.entries(sample).map(([name, value]) => [name.toUpperCase(), value])) })
       }
     },
-    refuse(keyword?: string) {
-      bench.host.conduct = command => (command.split(',')[0] === keyword ? { refusal: error() } : undefined)
-    },
+    refuse,
   }
 }
 type Tab = Awaited<ReturnType<typeof openTab>>
@@ -58,23 +62,16 @@ it('saves the new offsets once, and stays in its step until they are saved', asy
   expect([state.step, told.at(-1)]).toEqual([Step.Done, 'Compass offset set to [-120.0000, 80.0000, 35.0000]'])
   procedure.close()
   await vi.advanceTimersByTimeAsync(5000)
-  expect(listChanges()).toEqual([zeroing, calibrating, 'SAVE,USER', calibrating, 'SAVE,USER'])
+  expect(listChanges()).toEqual([zeroing, restoring, calibrating, 'SAVE,USER', restoring, calibrating, 'SAVE,USER'])
 })
 
 it.each<[string, (tab: Tab) => unknown]>([
   ['Cancel', ({ procedure }) => procedure.cancel()],
   ['Cancel in the middle of Stop', ({ procedure }) => Promise.all([procedure.stop(), procedure.cancel()])],
-  [
-    'Cancel after the stream has ended by itself',
-    async ({ procedure, breakStream }) => {
-      breakStream()
-      await vi.waitUntil(() => !procedure.instrument.isStreaming.value, 10_000)
-      await procedure.cancel()
-    },
-  ],
-  ['leaving the tab before Update', ({ procedure }) => procedure.stop().then(procedure.close)],
-  ['stopping on another page', ({ procedure, getInstrument }) => (procedure.close(), getInstrument().stopStreaming())],
+  ['Stop without an Update', ({ procedure }) => procedure.stop()],
+  ['a stream that breaks', ({ breakStream }) => breakStream()],
   ['a stream that breaks on another page', ({ procedure, breakStream }) => (procedure.close(), breakStream())],
+  ['stopping on another page', ({ procedure }) => (procedure.close(), stopCompassCalibration())],
 ])('leaves the offsets as they were, and the samples in their file, after %s', async (_, giveUp) => {
   const tab = await openTab()
   const write = vi.fn()
@@ -90,31 +87,78 @@ it.each<[string, (tab: Tab) => unknown]>([
   expect(write.mock.calls).toEqual([[expect.stringMatching(/^\[\{"calHx":\d+,"calHy"/)]])
 })
 
+it('keeps other pages out from the click on Start until the offsets are back', async () => {
+  const { procedure, instruments, listChanges } = await openTab()
+  const changesAtFlag: unknown[] = []
+  watch(
+    () => instruments.isStreamingCalibration,
+    () => changesAtFlag.push(listChanges()),
+    { flush: 'sync' },
+  )
+  void procedure.start()
+  procedure.close()
+  expect(await settle(stopCompassCalibration().then(listChanges))).toEqual([zeroing, restoring])
+  expect(changesAtFlag).toEqual([[], [zeroing, restoring]])
+})
+
+it('keeps them out when the offsets are refused, until their card has written them', async () => {
+  const { procedure, instruments, refuse, told, listChanges } = await openTab()
+  await settle(procedure.start())
+  refuse('SETUSER')
+  await settle(procedure.cancel())
+  procedure.close()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([instruments.isStreamingCalibration, told]).toEqual([true, expect.arrayContaining([notRestored])])
+  refuse()
+  await settle(stopCompassCalibration())
+  expect(listChanges()).toEqual([zeroing, restoring, restoring])
+})
+
+it('stops an instrument at the second attempt', async () => {
+  const { procedure, state, turn, getInstrument, listChanges } = await openTab()
+  await settle(procedure.start())
+  turn()
+  vi.spyOn(getInstrument(), 'stopStreaming').mockRejectedValueOnce(new Error('TIMEOUT'))
+  await settle(procedure.cancel())
+  await settle(procedure.stop())
+  expect([state.step, listChanges()]).toEqual([Step.Update, [zeroing, restoring]])
+})
+
+it('keeps the vertical offset in 2D, also when it could not be read at first', async () => {
+  const { procedure, refuse, listChanges } = await openTab('GETUSER')
+  await settle(procedure.setFactoryDefaults())
+  await settle(procedure.loadFile(new File([JSON.stringify(simulateTurn(30))], 'turn.compass')))
+  await settle(procedure.update())
+  refuse()
+  await settle(procedure.update())
+  expect(listChanges()).toEqual([calibrating, 'SAVE,USER'])
+})
+
 it.each([
   ['still zero', false, [restoring]],
   ['back after a restart', true, []],
-])('sees to offsets that are %s before a pressure offset is saved after a lost link', async (_, restarts, first) => {
+])('sees to offsets that are %s when a lost link is back, before anything is saved', async (_, restarts, first) => {
   const { procedure, host, simulated, connect, getInstrument, listChanges, told } = await openTab()
   await settle(procedure.start())
   host.pull()
-  procedure.close()
   await passUntil(() => told.some(message => message.includes('offsets are still zero')))
   if (restarts) simulated.restart()
   else simulated.enter('command')
   await connect()
-  await settle(usePressureOffset(getInstrument).setOffset())
+  await settle(Promise.all([restoreCompassOffsets(), usePressureOffset(getInstrument).setOffset()]))
   expect(listChanges()).toEqual([zeroing, ...first, 'SETUSER,POFF=10', 'SAVE,USER'])
 })
 
-it.each(['GETUSER', 'SETUSER'])('collects nothing for a calibration when %s is refused', async keyword => {
-  const { procedure, state, refuse, simulated, told } = await openTab()
+it.each([
+  ['GETUSER', []],
+  ['SETUSER', [zeroing, restoring]],
+  ['COMPASSCONT', [zeroing, restoring]],
+])('collects nothing for a calibration when %s is refused', async (keyword, changes) => {
+  const { procedure, state, refuse, simulated, told, listChanges } = await openTab()
   refuse(keyword)
   await settle(procedure.start())
-  expect([state.step, simulated.state, told.at(-1)]).toEqual([
-    Step.Collect,
-    'command',
-    'Failed to start compass calibration.',
-  ])
+  expect([state.step, simulated.state, listChanges()]).toEqual([Step.Collect, 'command', changes])
+  expect(told).toContain('Failed to start compass calibration.')
 })
 
 it('offers no update after a poor turn, and changes nothing in a verification', async () => {
@@ -130,6 +174,15 @@ it('offers no update after a poor turn, and changes nothing in a verification', 
   await settle(procedure.stop())
   expect([state.step, procedure.turn.readings.verdict, told.at(-1)]).toEqual([Step.Done, 'negative', 'Empty data set'])
   expect(listChanges()).toEqual([zeroing, restoring])
+})
+
+it.each([false, true])('finds the same offsets with tilt compensation (looking down: %s)', async isLookingDown => {
+  const { procedure, state, turn, listChanges } = await openTab()
+  state.tiltCompensation = true
+  await settle(procedure.start())
+  turn({ sway: 2, isLookingDown })
+  await settle(Promise.all([procedure.stop(), procedure.update()]))
+  expect(listChanges().slice(-2)).toEqual([calibrating, 'SAVE,USER'])
 })
 
 it('takes 10,000 samples and no more', async () => {

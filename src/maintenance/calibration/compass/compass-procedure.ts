@@ -1,17 +1,17 @@
 import { Mutex } from 'async-mutex'
-import { effectScope, shallowReactive, watch } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { SaveTarget } from '@/engine/files/save-file'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { reportSuccess } from '../../reports'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset } from '../fit/points'
-import { isReachable, useDisplacedOffsets } from '../hard-iron'
+import { isReachable, notRestored, useDisplacedOffsets } from '../hard-iron'
 import { chooseCompassFile, loadSamples, saveSamples } from './compass-file'
-import { startCompassStream } from './compass-stream'
+import { rereadReplacedPlan, startCompassStream } from './compass-stream'
 import { createCompassTurn } from './compass-turn'
 import { useInstrumentOffsets } from './instrument-offsets'
 
@@ -26,7 +26,7 @@ export type CompassProcedure = ReturnType<typeof createCompassProcedure>
 
 const offsetsLeftZero =
   'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
-  'Connect again and open the compass calibration, or switch the instrument off and on.'
+  'Connect again to have them written back, or switch the instrument off and on.'
 
 const procedures = new WeakMap<Instrument, CompassProcedure>()
 
@@ -39,8 +39,18 @@ export function openCompassProcedure(instrument: Instrument): CompassProcedure {
   return procedure
 }
 
+/** For the guard card of other pages: completes when the stream has ended and the old offsets are back. */
+export async function stopCompassCalibration(): Promise<void> {
+  const { instrument } = useInstrumentStore()
+  if (!instrument) return
+  const running = procedures.get(instrument)
+  if (running) await running.abandon()
+  else await useInstrumentOffsets(instrument).putBack()
+}
+
 function createCompassProcedure(instrument: Instrument) {
   const instrumentStore = useInstrumentStore()
+  const displaced = useDisplacedOffsets()
   const magnetometer = magnetometerOf(instrument.type)
   const state = shallowReactive({
     step: Step.Start,
@@ -60,24 +70,29 @@ function createCompassProcedure(instrument: Instrument) {
   })
   const { readings } = turn
   const levels = () => state.tiltCompensation && !state.mode3D
-  /** Is there from the start of a stream until it has been seen to. */
+  /** From the start of a stream until the instrument takes commands again. */
+  let hasStream = false
   let stopListening: (() => void) | undefined
   let isReplayAborted = false
 
   // One action at a time, in the order asked for: Cancel may be pressed, and the tab left, in the middle of any other.
   const mutex = new Mutex()
-  const queue = (action: () => Promise<unknown>) => mutex.runExclusive(async () => void (await action()))
+  const queue = (action: () => Promise<unknown>) => mutex.runExclusive(async () => void (await action().finally(sumUp)))
   /** The second half of a double click finds another step, and does nothing. */
   const inStep = (step: Step, action: () => Promise<void>) => queue(async () => state.step === step && action())
 
-  // Outlives the tab, as the stream does.
-  const scope = effectScope(true)
-  scope.run(() => watch([() => state.isShown, instrument.isStreaming], () => queue(endIfLeft)))
   void queue(async () => {
     if (instrument.isStreaming.value) return
     await putBack()
     await readOffsets()
   })
+
+  function sumUp() {
+    // Other pages stay covered for as long as they would work with a zeroed compass.
+    if (isReachable(instrument)) instrumentStore.isStreamingCalibration = hasStream || displaced.isOwed(instrument)
+    else if (instrument === instrumentStore.instrument) instrumentStore.isStreamingCalibration = false
+    if (!state.isShown && !hasStream) procedures.delete(instrument)
+  }
 
   async function start() {
     if (instrument.isStreaming.value) return
@@ -89,6 +104,7 @@ function createCompassProcedure(instrument: Instrument) {
 
   async function startStream(live: OrvexInstrument) {
     instrumentStore.isStarting = true
+    instrumentStore.isStreamingCalibration = true
     try {
       turn.reset()
       if (state.verify) {
@@ -98,61 +114,87 @@ function createCompassProcedure(instrument: Instrument) {
         if (!(await zero(state.mode3D))) throw new Error('The compass offsets could not be zeroed')
         Object.assign(readings, { calculatedOffset: offsets.inForce, deviationText: '--.-' })
       }
-      stopListening = await startCompassStream(live, sample => turn.take(sample, levels()))
-      instrumentStore.isStreamingCalibration = true
+      await listen(live)
       reportSuccess(`Compass ${state.verify ? 'verification' : 'calibration'} started`, LogMap.START_CALIBRATION_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
+      await tidyUp()
     } finally {
       instrumentStore.isStarting = false
     }
   }
 
+  async function listen(live: OrvexInstrument) {
+    const stopTaking = await startCompassStream(live, sample => turn.take(sample, levels()))
+    hasStream = true
+    const hasEnded = () => !live.isStreaming.value || !live.isConnected.value
+    const stopWatching = watch(hasEnded, () => queue(() => endStream(false)), { once: true })
+    stopListening = () => {
+      stopWatching()
+      stopTaking()
+    }
+  }
+
   async function stop() {
-    if (!stopListening) return
-    await endStream()
+    if (!hasStream) return
+    await endStream(instrument.isStreaming.value)
+    // An instrument that won't stop is asked again with the next click.
+    if (hasStream) return
     if (state.verify) state.step = Step.Done
     else if (readings.verdict !== 'negative') state.step = Step.Update
     else reportFailure(new Error('Compass calibration failed'), LogMap.COMPASS_CALIBRATION_FAILED)
   }
 
-  /** Stops a stream that runs and judges its samples. They are saved also when it ended by itself, or won't stop. */
-  async function endStream() {
-    if (!stopListening) return
-    stopListening()
+  /** The samples are saved also when the stream has ended by itself, or won't stop. */
+  async function endStream(judges: boolean) {
+    if (!hasStream) return
+    stopListening?.()
     stopListening = undefined
-    const wasStreaming = instrument.isStreaming.value
     instrumentStore.isStopping = true
     try {
       turn.drawNewSamples()
-      await leaveStream(wasStreaming).finally(() => state.saveFile && saveSamples(state.saveFile, turn.getSamples()))
-      if (!wasStreaming) return
+      await leaveStream().finally(() => state.saveFile && saveSamples(state.saveFile, turn.getSamples()))
+      if (!judges) return
       await turn.calculate()
       reportSuccess('Compass calibration stopped', LogMap.COMPASS_CALIBRATION_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
     } finally {
       instrumentStore.isStopping = false
-      instrumentStore.isStreamingCalibration = false
     }
   }
 
-  async function leaveStream(isStreaming: boolean) {
-    if (!isReachable(instrument)) return
-    // A stream that ends by itself says so before the instrument takes commands again.
-    await (isStreaming ? instrument.stopStreaming() : instrument.setMode('Command'))
+  async function leaveStream() {
+    try {
+      // A stream that ends by itself says so before the instrument takes commands again.
+      if (isReachable(instrument)) {
+        await (instrument.isStreaming.value ? instrument.stopStreaming() : instrument.setMode('Command'))
+      }
+      hasStream = false
+    } finally {
+      hasStream &&= isReachable(instrument)
+      if (!hasStream) await tidyUp()
+      else if (displaced.isOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
+    }
+  }
+
+  /** At once, not at Cancel: whoever leaves, disconnects or closes the window without an Update leaves no zeros. */
+  async function tidyUp() {
+    await putBack()
+    if (isReachable(instrument)) await rereadReplacedPlan(instrument)
+    else if (displaced.isOwed(instrument)) reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
   }
 
   async function update() {
     if (state.verify || instrument.isStreaming.value) return
-    if (await writeOffsets(readings.calculatedOffset)) state.step = Step.Done
+    const [x, y, z] = readings.calculatedOffset
+    if (await writeOffsets(x, y, state.mode3D ? z : undefined)) state.step = Step.Done
   }
 
   async function cancel() {
     if (state.step !== Step.Collect && state.step !== Step.Update) return
-    await endStream()
-    await putBack()
-    await restart()
+    await (hasStream ? endStream(instrument.isStreaming.value) : putBack())
+    if (!hasStream) await restart()
   }
 
   async function restart() {
@@ -185,19 +227,6 @@ function createCompassProcedure(instrument: Instrument) {
     }
   }
 
-  /** Without tab and stream nobody can finish the calibration any more: that is a Cancel. */
-  async function endIfLeft() {
-    if (!scope.active || state.isShown || (stopListening && instrument.isStreaming.value)) return
-    await endStream()
-    if (state.isShown) return
-    scope.stop()
-    procedures.delete(instrument)
-    if (isReachable(instrument)) await putBack()
-    else if (useDisplacedOffsets().isOwed(instrument)) {
-      reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
-    }
-  }
-
   return {
     instrument,
     magnetometer,
@@ -208,6 +237,7 @@ function createCompassProcedure(instrument: Instrument) {
     stop: () => inStep(Step.Collect, stop),
     update: () => inStep(Step.Update, update),
     cancel: () => queue(cancel),
+    abandon: () => queue(() => (hasStream ? endStream(false) : putBack())),
     restart: () => inStep(Step.Done, restart),
     loadFile: (file: File) => inStep(Step.Start, () => loadFile(file)),
     abortReplay: () => void (isReplayAborted = true),
@@ -221,6 +251,9 @@ function createCompassProcedure(instrument: Instrument) {
       if (file) await saveSamples(file, samples)
     },
     /** For a tab that closes. A stream goes on, and its samples are kept. */
-    close: () => void (state.isShown = false),
+    close(): void {
+      state.isShown = false
+      void queue(async () => {})
+    },
   }
 }

@@ -1,6 +1,9 @@
 import { watch } from 'vue'
 import { isPlainRecord } from '@/base/objects'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { sampleFields, type CompassSample } from '../fit/compass-sample'
 import type { Point } from '../fit/points'
 
@@ -53,6 +56,15 @@ export async function startCompassStream(instrument: OrvexInstrument, take: Inta
     if (isListening && isPlainRecord(line)) take(fromLine(line))
   })
   return () => void (isListening = false)
+}
+
+/** After a stream, or the attempt at one: the planning page must not go on showing a plan that a Pellix2 has lost. */
+export async function rereadReplacedPlan(instrument: OrvexInstrument): Promise<void> {
+  if (instrument.type !== 'pellix2') return
+  const instrumentStore = useInstrumentStore()
+  await instrumentStore.updateInstrument().catch(failure => reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED))
+  // The reading tells only of what the defaults have changed, not of what was written after them.
+  instrumentStore.settingsRevision++
 }
 
 /** It has no compass stream, and measures instead. That costs it its plan. */

@@ -8,8 +8,6 @@ import { finalCalculation, findCoverage, refitOffsets } from '../fit/offset-esti
 import type { Coverage, FitSettings, Verdict } from '../fit/offset-estimate'
 import { magnitude, noOffset } from '../fit/points'
 
-export type CompassTurn = ReturnType<typeof createCompassTurn>
-
 const mostSamples = 10_000
 const drawingIntervalMs = 200
 

@@ -4,7 +4,7 @@ import { ellipsePolygon, fitEllipse, pointOnEllipse, type Ellipse } from './elli
 import { calculateNormals, type Normals } from './normals'
 import { extent, magnitude, mean, spread, type Offset, type PlanePoint, type Point } from './points'
 
-export interface EllipseResult {
+interface EllipseResult {
   /** Its z is the mean of all. */
   center: Point
   axis: Point

@@ -1,3 +1,4 @@
+import { degToRad } from '@/base/angles'
 import { tiltCompensate, type Point } from './points'
 
 /** In the order of a text file's columns, and of the keys in a .compass file. */
@@ -27,8 +28,12 @@ export function pointOf({ calHx, calHy, calHz }: CompassSample): Point {
 
 export const isLookingDown = ({ orientation = 0 }: CompassSample) => orientation % 10 === 5
 
+/** Takes out the tilt, but leaves the instrument's own axes: an offset found along others would be written wrong. */
 export function compensateTilt(sample: CompassSample): CompassSample {
   const { x, y, z } = pointOf(sample)
-  const level = tiltCompensate(x, y, z, Number(sample.pitch), Number(sample.roll), isLookingDown(sample))
-  return { ...sample, calHx: level.x, calHy: level.y, calHz: level.z }
+  const [pitch, roll, isDown] = [Number(sample.pitch), Number(sample.roll), isLookingDown(sample)]
+  const level = tiltCompensate(x, y, z, pitch, roll, isDown)
+  const isTurnedOver = isDown !== Math.cos(degToRad(roll)) < 0
+  const side = isTurnedOver ? -1 : 1
+  return { ...sample, calHx: level.x, calHy: side * level.y, calHz: side * level.z }
 }

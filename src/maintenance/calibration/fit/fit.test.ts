@@ -92,7 +92,7 @@ it('drops outliers, samples that have not moved, and spikes', () => {
 it.each([false, true])('levels a swaying instrument (looking down: %s)', isLookingDown => {
   for (const sample of simulateTurn(5, { sway: 25, isLookingDown, bias: [0, 0, 0], noise: 0 })) {
     const { x, y, z } = pointOf(compensateTilt(sample))
-    expect(Math.hypot(Math.hypot(x, y) - 250, z - 310)).toBeLessThan(1)
+    expect(Math.hypot(Math.hypot(x, y) - 250, z - (isLookingDown ? -310 : 310))).toBeLessThan(1)
   }
 })
 

@@ -26,7 +26,7 @@ export interface Coverage {
   hasUniformCoverage: boolean
 }
 
-export interface Calculation {
+interface Calculation {
   offset: Offset
   coverage: Coverage
   /** Per cent. */

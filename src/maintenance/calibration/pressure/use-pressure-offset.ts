@@ -1,10 +1,11 @@
 import { computed, ref } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readPressureOffset } from '@/instruments/objects/read-outs'
-import { reportSuccess } from '../../reports'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { isReachable, useDisplacedOffsets } from '../hard-iron'
 
 /** dBar: what an instrument reads in air. */
@@ -16,15 +17,19 @@ export function usePressureOffset(getInstrument: () => Instrument) {
   const offset = ref<number | string>(user?.pressureOffset ?? atmosphere.usual)
   const zeroPressure = ref(false)
   const isBusy = ref(false)
-  const isAvailable = computed(() => isReachable(getInstrument()) && !getInstrument().isStreaming.value)
+  const instrumentStore = useInstrumentStore()
+  // A command in the middle of a stream is refused, and its refusal ends the stream.
+  const isAvailable = computed(() => {
+    const { isStreaming, isStarting, isStopping } = instrumentStore
+    return isReachable(getInstrument()) && !isStreaming && !isStarting && !isStopping
+  })
   const canSet = computed(
     () => isAvailable.value && !isBusy.value && (zeroPressure.value || Number.isFinite(offset.value)),
   )
 
   async function run(failureMessage: string, work: (instrument: OrvexInstrument) => Promise<void>) {
     const instrument = getInstrument()
-    // A command in the middle of a stream is refused, and its refusal ends the stream.
-    if (!isReachable(instrument) || instrument.isStreaming.value) return
+    if (!isAvailable.value || !isReachable(instrument)) return
     isBusy.value = true
     try {
       await work(instrument)

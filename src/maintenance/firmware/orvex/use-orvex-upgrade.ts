@@ -1,5 +1,6 @@
 import { Lang } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef } from 'vue'
+import { messageOf } from '@/base/failures'
 import { sleep } from '@/base/timing'
 import type { FirmwareFile, FirmwareFileType } from '@/engine/firmware/firmware-file'
 import { createStepFlags } from '@/engine/firmware/firmware-update'
@@ -165,7 +166,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
       state.hasStarted = false
     }
     state.programmingError = message
-    state.errorCause = failure instanceof Error ? failure.message : String(failure)
+    state.errorCause = messageOf(failure)
   }
 
   /** A failed upload may have left it in its bootloader, from where the next one has to begin, or with the new firmware. */

@@ -11,7 +11,7 @@ export interface UpdateImageOptions {
 }
 
 /** Reports of progress come with a whole percentage, the server's other messages without. */
-export type StatusCallback = (text: string, percent?: number) => void
+type StatusCallback = (text: string, percent?: number) => void
 
 /**
  * Sends an image to the update server of an instrument, which tells of the installation over a WebSocket:

@@ -2,7 +2,7 @@ import { formatLocalDateTime, formatUtcDateTime } from '@/base/dates'
 import { findFailure, parseSample, parseXml, type CtdSample, type XmlReply } from './replies'
 import { createSensorLine, type SensorConnection, type SensorLine } from './sensor-line'
 
-export interface CommandOptions {
+interface CommandOptions {
   /** False: nothing is read. */
   ack?: boolean
   /** The longest silence within the reply, in ms. */

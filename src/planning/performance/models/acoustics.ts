@@ -1,3 +1,4 @@
+import { degToRad } from '@/base/angles'
 import { wholePart } from '../../document/rounding'
 import {
   beamAngleDeg,
@@ -15,7 +16,7 @@ export interface Cells {
   blanking: number
 }
 
-const beamAngle = (beamAngleDeg * Math.PI) / 180
+const beamAngle = degToRad(beamAngleDeg)
 
 export function nearestHead(kiloHertz: number): Head {
   const distance = (head: Head) => Math.abs(head.kiloHertz - kiloHertz)
@@ -82,7 +83,7 @@ export function coherentVelocityRange(kiloHertz: number, lagM: number): number {
 
 /** In m, by the formula of Fofonoff and Millard (1983) for an ocean of 0 °C and 35 ppt. */
 export function waterDepth(dbar: number, latitudeDeg: number): number {
-  const x = Math.sin((latitudeDeg * Math.PI) / 180) ** 2
+  const x = Math.sin(degToRad(latitudeDeg)) ** 2
   const gravity = 9.780318 * (1 + (5.2788e-3 + 2.36e-5 * x) * x) + 1.092e-6 * dbar
   return ((((-1.82e-15 * dbar + 2.279e-10) * dbar - 2.2512e-5) * dbar + 9.72659) * dbar) / gravity
 }

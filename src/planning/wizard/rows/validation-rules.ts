@@ -3,7 +3,7 @@ import type { DeploymentField } from '../../document/field'
 
 type Entry = number | string | undefined
 /** True, or what is wrong with the entry. */
-export type Rule = (entry: Entry) => true | string
+type Rule = (entry: Entry) => true | string
 type Limits = Pick<DeploymentField, 'value' | 'length' | 'min' | 'max' | 'stray'>
 
 const missing = 'Field is required'

@@ -25,7 +25,10 @@ export function listDeploymentPanels(deployment: Deployment, showAdvanced: boole
     shownAs(customCommands, { required: isForReading ? customCommands.value !== '' : showAdvanced }),
     deployment.led,
     shownAs(serialOutput, { required: showAdvanced }),
-    ...pickRows(deployment, 'startNow', 'useUTC', 'time', 'syncClock'),
+    ...pickRows(deployment, 'startNow', 'useUTC'),
+    // Nobody shall confirm a time that the start will ignore.
+    ...(isForReading && deployment.startNow.value ? [] : [deployment.time]),
+    deployment.syncClock,
   ]
   return [{ name: 'DeploymentSettings', tables: [rows] }]
 }

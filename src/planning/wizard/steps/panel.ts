@@ -37,7 +37,7 @@ export function shownAs(field: DeploymentField, attributes: Partial<DeploymentFi
 export const hasRows = (tables: DeploymentField[][] = []) => hasRequiredField(tables.flat())
 
 /** Copies that cannot be changed and lead nowhere. */
-export function lockRows(rows: DeploymentField[]): DeploymentField[] {
+function lockRows(rows: DeploymentField[]): DeploymentField[] {
   return rows.map(row => ({ ...deepCopy(row), hint: undefined, readonly: row.control ? true : row.readonly }))
 }
 

@@ -73,7 +73,7 @@ test('whatever a panel can show has its text, and a key of its own within its ta
   }
   // The head type is never required.
   expect([...keys].filter(key => key && t(key) === key)).toEqual(['context.instrument.head'])
-})
+}, 60_000)
 
 test.each(validLanguages)('every text in "%s" compiles, and names the values that the English one names', language => {
   const translate = createTranslator(planningMessages, language)
@@ -114,6 +114,14 @@ test.each([
   plan.customCommands.value = commands
   const shown = listDeploymentPanels(plan, isAdvanced, isRead)[0].tables[0].filter(({ required }) => required)
   expect(shown.flatMap(({ label }) => label.match(/customCommands|serialOutput/) ?? []).join(' ')).toBe(expected)
+})
+
+test('the deployment time is only put up for confirmation when the start will keep it', async () => {
+  const plan = await planFor('Welm')
+  const showsTime = (isRead: boolean) => listDeploymentPanels(plan, false, isRead)[0].tables[0].includes(plan.time)
+  expect([showsTime(false), showsTime(true)]).toEqual([true, false])
+  plan.startNow.value = false
+  expect(showsTime(true)).toBe(true)
 })
 
 test('the summary follows the window only where that is clearly wide or narrow', () => {

@@ -1,11 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import { messageOf } from '@/base/failures'
 import type { LogRecord } from '@/engine/log/log-store'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 
 export const levelChoices = ['ALL', 'DEBUG', 'INFO', 'ERROR'] as const
 
-export interface Paging {
+interface Paging {
   /** Counts from 1. */
   page: number
   rowsPerPage: number
@@ -74,7 +75,7 @@ export function useSoftwareLog() {
       await logger.clearAllLogs?.()
       await reload()
     } catch (failure) {
-      await logger.genericLog(failure instanceof Error ? failure.message : String(failure), {
+      await logger.genericLog(messageOf(failure), {
         code: LogMap.WRITE_LOCAL_DB_ERROR,
         level: 'ERROR',
         notifyUser: true,

@@ -3,7 +3,7 @@ export interface BillOfMaterials {
   components?: BomComponent[]
 }
 
-export interface BomComponent {
+interface BomComponent {
   /** The package's scope. */
   group?: string
   name?: string

@@ -2,7 +2,7 @@ import { marked } from 'marked'
 import template from './privacy-notice.md?raw'
 
 /** The settings that the notice tells of; an empty one is left unsaid. */
-export interface PrivacySettings {
+interface PrivacySettings {
   updateListUrl: string
   telemetryConnectionString: string
   privacy: Record<
@@ -15,7 +15,10 @@ const telemetryText = `For the same purposes, and on the same basis, these repor
 
 - the pages and features that are used, and the settings of a conversion
 - connections, with their kind and rate, and the instrument's model, serial number, firmware and hardware
-- errors, with their place in the program and the command that failed`
+- the log's messages and errors, with their place in the program and the command that failed
+- the addresses and durations of the application's own web requests, and the kind of browser and system
+
+The service also learns your network address.`
 
 const updatesText =
   'The list of updates is fetched at each start, after each connect unless you switch that off, and when you ask for it; ' +

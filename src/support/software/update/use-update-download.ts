@@ -6,7 +6,7 @@ import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 
-export type DownloadState = 'offered' | 'choosing' | 'downloading' | 'completed' | 'failed'
+type DownloadState = 'offered' | 'choosing' | 'downloading' | 'completed' | 'failed'
 
 /** The dialog can't be closed while it downloads, so a link that falls silent must end by itself. */
 const longestSilenceMs = 60_000

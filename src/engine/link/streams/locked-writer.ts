@@ -2,7 +2,7 @@ import { Mutex, type MutexInterface } from 'async-mutex'
 import type { Ref } from 'vue'
 import { withTimeout } from '@/base/timing'
 import { maskAll, maskPasswords } from '@/engine/masking'
-import type { CopyReader } from './connection'
+import type { CopyReader } from '../connection'
 import { publishCounters } from './counters'
 import { createFanOut, type ByteQueuingStrategy } from './fan-out'
 

@@ -4,7 +4,7 @@ import { Quasar } from 'quasar'
 import { expect, test } from 'vitest'
 import { createAppI18n } from '@/i18n/create-i18n'
 import { stepForSpan } from './number-step'
-import { quasarOptions } from './quasar'
+import { quasarOptions } from '../quasar'
 import TvNumberRange from './TvNumberRange.vue'
 
 test.each([

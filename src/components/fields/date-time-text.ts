@@ -3,7 +3,7 @@ import { formatLocalDateTime, formatUtcDateTime } from '@/base/dates'
 
 /** The six groups of digits of "YYYY-MM-DD HH:mm:ss". */
 const segmentNames = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const
-export type SegmentName = (typeof segmentNames)[number]
+type SegmentName = (typeof segmentNames)[number]
 
 export interface Segment {
   name: SegmentName

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { CopyReader } from './connection'
+import type { CopyReader } from '../connection'
 import { publishCounters } from './counters'
 import { createFanOut, type ByteQueuingStrategy } from './fan-out'
 

@@ -1,8 +1,8 @@
-import type { CopyReader } from './connection'
+import type { CopyReader } from '../connection'
 
 export type ByteQueuingStrategy = QueuingStrategy<Uint8Array>
 
-export interface FanOut {
+interface FanOut {
   readonly size: number
   open(strategy?: ByteQueuingStrategy): CopyReader
   close(uuid: string): void

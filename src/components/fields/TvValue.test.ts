@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { expect, test } from 'vitest'
-import { quasarOptions } from './quasar'
+import { quasarOptions } from '../quasar'
 import TvValue from './TvValue.vue'
 
 function cellsOf(props: InstanceType<typeof TvValue>['$props']) {

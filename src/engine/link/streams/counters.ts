@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 
 const refreshMs = 250
 
-export interface PublishedCounters<Name extends string> {
+interface PublishedCounters<Name extends string> {
   readonly values: Readonly<Record<Name, Ref<number>>>
   stop(): void
 }

@@ -1,5 +1,5 @@
 import { withTimeout } from '@/base/timing'
-import type { CopyReader } from './connection'
+import type { CopyReader } from '../connection'
 
 /** Reads with time limits from one stream without losing a chunk to a read that was given up. */
 export interface TimedReader {

@@ -1,0 +1,13 @@
+import { expect, it, vi } from 'vitest'
+import { ref } from 'vue'
+import type { Instrument } from '@/instruments/objects/class-lookup'
+import { readLogItems } from './connected-instrument'
+
+it('asks an instrument for its log only when its stream has ended', async () => {
+  const [isStreaming, readLog] = [ref(true), vi.fn(async () => ['Power on'])]
+  const instrument = { isVirtual: false, isStreaming, readLog } as unknown as Instrument
+  await expect(readLogItems(instrument, 'SYS')).rejects.toThrow('streaming')
+  expect(readLog).not.toHaveBeenCalled()
+  isStreaming.value = false
+  expect(await readLogItems(instrument, 'SYS')).toEqual(['Power on'])
+})
