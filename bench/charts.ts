@@ -2,7 +2,7 @@
  * Frames a second of the live dashboards without a graphics card, against an empty animation loop in the same browser.
  * Run with: npx tsx bench/charts.ts
  */
-import { startChartGallery } from '../e2e/chart-gallery'
+import { startChartGallery } from '../e2e/helpers/chart-gallery'
 
 const scenes = [
   { scene: 'spectrum', name: 'spectrum dashboard, 7 charts of 3 × 2048 bins at 20 Hz', wantedPercent: 85 },

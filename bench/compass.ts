@@ -3,7 +3,7 @@
  * replays them. Run with: npx tsx bench/compass.ts
  */
 import { join } from 'node:path'
-import { startConnecting } from '../e2e/connecting'
+import { startConnecting } from '../e2e/helpers/connecting'
 
 const wantedMs = 100
 const slowly = { timeout: 180_000 }

@@ -5,7 +5,7 @@
  */
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { makePointVelocities, makeProfiles, useConversionPage, writeLongRecording } from '../e2e/converting'
+import { makePointVelocities, makeProfiles, useConversionPage, writeLongRecording } from '../e2e/helpers/converting'
 import { startApplication } from '../e2e/harness'
 import { measureBareWrite } from './support/bare-write'
 

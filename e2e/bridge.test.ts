@@ -9,7 +9,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startFtpServer, type FtpServer } from '../simulator/ftp-server'
 import { startApplication, type Application } from './harness'
-import { createSerialPair, type SerialPair } from './serial-pair'
+import { createSerialPair, type SerialPair } from './helpers/serial-pair'
 
 const size = 50 * 1024 * 1024
 /** Each four bytes hold their own number, so that nothing can be missing, doubled or out of place unnoticed. */

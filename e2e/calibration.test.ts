@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { it, type TestContext } from 'vitest'
 import type { SimulatorOptions } from '../simulator/simulator'
-import { startConnecting } from './connecting'
-import { findStores } from './stores'
+import { startConnecting } from './helpers/connecting'
+import { findStores } from './helpers/stores'
 
 const slowly = { timeout: 60_000 }
 

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { startChartGallery, type ChartGallery } from './chart-gallery'
+import { startChartGallery, type ChartGallery } from './helpers/chart-gallery'
 
 let gallery: ChartGallery
 let page: Page

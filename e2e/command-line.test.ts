@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { codes } from '../simulator/codes'
 import type { Simulator } from '../simulator/simulator'
-import { startConnecting } from './connecting'
+import { startConnecting } from './helpers/connecting'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 let simulator: Simulator

@@ -1,7 +1,14 @@
 import { readdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { makeProfiles, measureAt, opening, recordingStart, useConversionPage, writeLongRecording } from './converting'
+import {
+  makeProfiles,
+  measureAt,
+  opening,
+  recordingStart,
+  useConversionPage,
+  writeLongRecording,
+} from './helpers/converting'
 import { startApplication, type Application } from './harness'
 import {
   readWithPython,

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { errorElement, startCtdSensor } from '../simulator/ctd/ctd-sensor'
-import { startConnecting } from './connecting'
+import { startConnecting } from './helpers/connecting'
 
 let ctd: Awaited<ReturnType<typeof startCtdSensor>>
 let user: Awaited<ReturnType<typeof startConnecting>>

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { error } from '../simulator/peer/replies'
 import type { SimulatorOptions } from '../simulator/simulator'
-import { startConnecting } from './connecting'
-import { expectMoving, readChart } from './data-panel'
+import { startConnecting } from './helpers/connecting'
+import { expectMoving, readChart } from './helpers/data-panel'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 const pageErrors: Error[] = []

@@ -3,8 +3,8 @@ import { mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Simulator, SimulatorOptions } from '../simulator/simulator'
-import { startConnecting } from './connecting'
-import { findStores } from './stores'
+import { startConnecting } from './helpers/connecting'
+import { findStores } from './helpers/stores'
 
 const ftpPort = 9021
 const patience = { timeout: 40_000 }

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { buildIfNeeded, findHostProgram } from '../scripts/build.mjs'
-import { standInForDesktop, type Desktop } from './desktop'
-import { connectQuietly } from './quiet-debugger'
-import { findStores } from './stores'
+import { standInForDesktop, type Desktop } from './helpers/desktop'
+import { connectQuietly } from './helpers/quiet-debugger'
+import { findStores } from './helpers/stores'
 
 export interface ApplicationOptions {
   /** Folder that keeps settings from one start to the next; a fresh one that `stop` removes when left out. */

@@ -2,8 +2,8 @@ import { readdir, readFile, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { SimulatorOptions } from '../simulator/simulator'
-import { startConnecting } from './connecting'
-import { expectMoving, readChart } from './data-panel'
+import { startConnecting } from './helpers/connecting'
+import { expectMoving, readChart } from './helpers/data-panel'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 const pageErrors: Error[] = []

@@ -4,8 +4,8 @@ import { it, vi, type TestContext } from 'vitest'
 import { makeImage, type SampleImage } from '../simulator/firmware/images'
 import { unwrapNmea } from '../simulator/peer/replies'
 import type { SimulatorOptions } from '../simulator/simulator'
-import { startConnecting } from './connecting'
-import { findStores } from './stores'
+import { startConnecting } from './helpers/connecting'
+import { findStores } from './helpers/stores'
 
 const afterRebootMs = 60_000
 // Each test starts its application itself, and then sits through a reboot.

@@ -1,8 +1,8 @@
 import type { JSHandle } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { canMakeNetworks } from '../simulator/discovery'
-import { startConnecting } from './connecting'
-import { findStores, type Stores } from './stores'
+import { startConnecting } from './helpers/connecting'
+import { findStores, type Stores } from './helpers/stores'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 let stores: JSHandle<Stores>

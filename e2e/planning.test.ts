@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { error, unwrapNmea } from '../simulator/peer/replies'
 import type { Simulator } from '../simulator/simulator'
-import { startPlanning } from './planning-user'
-import { findStores } from './stores'
+import { startPlanning } from './helpers/planning-user'
+import { findStores } from './helpers/stores'
 
 let user: Awaited<ReturnType<typeof startPlanning>>
 // 5 hours and 45 minutes ahead of UTC.

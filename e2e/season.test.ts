@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { lookAtSea } from '../simulator/records/sea'
-import { useConversionPage } from './converting'
-import { startPlanning } from './planning-user'
+import { useConversionPage } from './helpers/converting'
+import { startPlanning } from './helpers/planning-user'
 import {
   readWithPython,
   requireForeignReaders,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startConnecting } from './connecting'
+import { startConnecting } from './helpers/connecting'
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 beforeAll(async () => void (user = await startConnecting('serial')))

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { error } from '../simulator/peer/replies'
 import { startSimulator } from '../simulator/simulator'
 import { startApplication, type Application } from './harness'
-import { findStores } from './stores'
+import { findStores } from './helpers/stores'
 
 let profile: string
 let port: string

@@ -5,10 +5,10 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { error } from '../simulator/peer/replies'
 import type { Simulator } from '../simulator/simulator'
-import { startConnecting } from './connecting'
+import { startConnecting } from './helpers/connecting'
 import { startApplication, type Application } from './harness'
 import { requireForeignReaders } from './readers/foreign-readers'
-import { findStores } from './stores'
+import { findStores } from './helpers/stores'
 
 let application: Application
 let page: Page

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Locator, Page } from 'playwright-core'
-import { makeProfiles, opening, useConversionPage } from '../e2e/converting'
+import { makeProfiles, opening, useConversionPage } from '../e2e/helpers/converting'
 import { startApplication, type Application } from '../e2e/harness'
 import { startSimulator } from '../simulator/simulator'
 

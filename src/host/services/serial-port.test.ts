@@ -5,7 +5,7 @@ import type { SerialPortEntry } from '@/host/protocol'
 import { runService } from '@/host/services/test-service'
 import { createSerialChooserService } from '@/host/services/serial-chooser'
 import { createSerialService } from '@/host/services/serial-port'
-import { createSerialPair, type SerialPair } from '../../../e2e/serial-pair'
+import { createSerialPair, type SerialPair } from '../../../e2e/helpers/serial-pair'
 
 let pair: SerialPair
 let instrument: FileHandle

@@ -224,11 +224,7 @@ export const drusselActions = {
           exchange(
             'DVLUPDATE',
             'ACK',
-            'DVLUPDATE,PROGRESS=0',
-            'DVLUPDATE,PROGRESS=1',
-            'DVLUPDATE,PROGRESS=2',
-            '...',
-            'DVLUPDATE,PROGRESS=100',
+            ...Array.from({ length: 101 }, (_, percent) => `DVLUPDATE,PROGRESS=${percent}`),
             'OK',
           ),
         ),

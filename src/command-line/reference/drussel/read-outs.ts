@@ -1,6 +1,31 @@
+import { wrapSentence } from '@/engine/protocol/command-assembly'
 import { admin, calibration, choice, command, exchange, info, production, whole } from '../notation'
 
 const lastError = '"Invalid setting: DVL Salinity","GETUSERLIM,SA=([0.0;50.0])"'
+
+/** A sentence in which "..." stands for each value that is not given, and hence for the checksum. */
+function outline(keyword: string, fields: string): string {
+  const pairs = fields.split(',').map(field => (field.includes('=') ? field : `${field}=...`))
+  return `$PQVL,${keyword},${pairs.join()}*...`
+}
+
+const wholeConfiguration = [
+  wrapSentence('ID,STR="Drussel1000",SN=58'),
+  outline('GETHW', 'DIGITAL,ANALOG'),
+  outline('GETFW', 'STR,MAJOR,MINOR,PATCH,BUILD,HASH,DVLFW,DVLMINOR,DVLBOOT,DVLFPGA'),
+  outline('GETCLOCKSTR', 'TIME'),
+  outline('GETINST', 'TYPE,ROTXY,ROTYZ,ROTXZ'),
+  outline('GETMISSION', 'POFF,LONG,LAT,DECL,RANGE,BD,SV,SA'),
+  wrapSentence('GETAHRS,FREQ=10,DS="ON",DF=210'),
+  outline('GETBT', 'MODE,VR,WT,PL,PLMODE,DS,DF=180,BW'),
+  outline('GETALTI', 'PL,DS,DF=170'),
+  outline('GETSPECTRUM', 'BW'),
+  outline('GETTRIG', 'SRC,FREQ,ALTI'),
+  outline('GETIMU', 'FREQ,DS,DF=130'),
+  outline('GETMAG', 'FREQ,CS,METHOD,DS,DF=135'),
+  outline('GETMAGCAL', 'HX,HY,HZ,M11,M12,M13,M21,M22,M23,M31,M32,M33'),
+  wrapSentence('OK'),
+]
 
 export const drusselReadOuts = {
   getId: info(190, 'Get instrument ID', 'Returns the name and the serial number of the instrument.', {
@@ -60,7 +85,13 @@ export const drusselReadOuts = {
   ),
   getAll: info(340, 'Get all', 'GETALL retrieves all relevant configuration information for the instrument.', {
     commands: {
-      GETALL: { description: ['Retrieves all relevant configuration information for the instrument'], sortIndex: 10 },
+      GETALL: {
+        ...command(
+          'Retrieves all relevant configuration information for the instrument',
+          exchange(wrapSentence('GETALL'), ...wholeConfiguration),
+        ),
+        sortIndex: 10,
+      },
     },
   }),
   listConfiguration: info(345, 'List configuration', 'Lists the configuration.'),

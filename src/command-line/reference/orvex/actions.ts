@@ -16,7 +16,6 @@ const downloadParameters = {
   CRC: { description: ['Add a CRC-16', 'cannot be enabled while CKS is 1.'] },
   CKS: { description: ['Add a checksum', 'cannot be enabled while CRC is 1.'] },
 }
-const downloadReply = ['4096', '<binary or ASCII data>', '23432', 'OK']
 const settingsGroups = {
   CONFIG: 'The whole configuration',
   AVG: 'Average mode settings',
@@ -157,7 +156,13 @@ export const actions = {
       commands: {
         DOWNLOAD: command(
           'Read file data',
-          exchange('DOWNLOAD,FN="TestFile.orvex",SA=0,LEN=4096,CRC=1,CKS=0', ...downloadReply),
+          exchange(
+            'DOWNLOAD,FN="TestFile.orvex",SA=0,LEN=4096,CRC=1,CKS=0',
+            '4096',
+            '<binary or ASCII data>',
+            '23432',
+            'OK',
+          ),
         ),
       },
       parameters: downloadParameters,
@@ -176,7 +181,16 @@ export const actions = {
     {
       scope: commandOrRetrieval,
       commands: {
-        DOWNLOADTM: command('Read telemetry data', exchange('DOWNLOADTM,SA=0,LEN=4096,CRC=1,CKS=0', ...downloadReply)),
+        DOWNLOADTM: command(
+          'Read telemetry data',
+          exchange(
+            'DOWNLOADTM,SA=0,LEN=4096,CRC=1,CKS=0',
+            '4096 (number of bytes that follow)',
+            '<binary or ASCII data>',
+            '23432 (checksum/crc value)',
+            'OK',
+          ),
+        ),
       },
       parameters: downloadParameters,
     },

@@ -307,7 +307,18 @@ export const readOuts = {
     ],
     {
       ...admin,
-      commands: { COMPASSCONT: command('Start printing compass parameters', 'COMPASSCONT') },
+      commands: {
+        COMPASSCONT: command(
+          'Start printing compass parameters',
+          exchange(
+            'COMPASSCONT',
+            'OK',
+            '% Veyra100-DW - 900004, Firmware: 3055_8, time: 2021-06-09 22:30:30, (N average = 1, Magnetic gain setting = 1)',
+            '% calHx calHy calHz heading pitch roll calAx calAy calAz gravity uncalTemperature RTCtemperature orientation',
+            '...',
+          ),
+        ),
+      },
       parameters: { NAVG: whole('Number of samples to average'), FN: 'File on the instrument to write the output to' },
     },
   ),
@@ -320,7 +331,12 @@ export const readOuts = {
     ],
     {
       ...admin,
-      commands: { SENSORCONT: command('Start printing sensor parameters', 'SENSORCONT') },
+      commands: {
+        SENSORCONT: command(
+          'Start printing sensor parameters',
+          exchange('SENSORCONT', 'OK', '...', '% Temperature sensor bridge pressure Tpress Rtemp', '...'),
+        ),
+      },
       parameters: {
         REF: whole([
           'Reference resistance Rref',

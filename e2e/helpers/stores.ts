@@ -1,7 +1,7 @@
 import type { JSHandle, Page } from 'playwright-core'
-import type { useAppStore } from '../src/instruments/stores/app-store'
-import type { useConnectionStore } from '../src/instruments/stores/connection-store'
-import type { useInstrumentStore } from '../src/instruments/stores/instrument-store'
+import type { useAppStore } from '../../src/instruments/stores/app-store'
+import type { useConnectionStore } from '../../src/instruments/stores/connection-store'
+import type { useInstrumentStore } from '../../src/instruments/stores/instrument-store'
 
 export interface Stores {
   app: ReturnType<typeof useAppStore>

@@ -1,6 +1,6 @@
-import type { SimulatorOptions } from '../simulator/simulator'
+import type { SimulatorOptions } from '../../simulator/simulator'
 import { startConnecting } from './connecting'
-import type { ApplicationOptions } from './harness'
+import type { ApplicationOptions } from '../harness'
 
 /** A user on the planning page, with one simulated instrument after the other on a serial line. */
 export async function startPlanning(options?: ApplicationOptions) {

@@ -1,9 +1,9 @@
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writePointVelocity } from '../simulator/records/point-velocity'
-import { lookAtSea } from '../simulator/records/sea'
-import { writeAverageProfile, writeText, type Measurement } from '../simulator/records/writers'
-import type { Application } from './harness'
+import { writePointVelocity } from '../../simulator/records/point-velocity'
+import { lookAtSea } from '../../simulator/records/sea'
+import { writeAverageProfile, writeText, type Measurement } from '../../simulator/records/writers'
+import type { Application } from '../harness'
 
 export const recordingStart = Date.UTC(2025, 2, 1)
 

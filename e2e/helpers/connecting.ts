@@ -2,8 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { startSimulator, type Simulator, type SimulatorOptions } from '../simulator/simulator'
-import { startApplication, type ApplicationOptions } from './harness'
+import { startSimulator, type Simulator, type SimulatorOptions } from '../../simulator/simulator'
+import { startApplication, type ApplicationOptions } from '../harness'
 import { findStores } from './stores'
 
 /** A user on the connection page, with a simulated instrument before him that `plugIn` exchanges for another. */
