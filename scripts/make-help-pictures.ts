@@ -87,7 +87,7 @@ async function showInstrument() {
 
   await goTo('/downloadData')
   await button('Download').waitFor()
-  await save('download', page.locator('.download-card'))
+  await save('download', page.locator('main .tv-card'))
 
   await goTo('/planning/measurements')
   await page.locator('.planning-card:not([inert])').waitFor()
