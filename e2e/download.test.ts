@@ -148,7 +148,12 @@ describe('over FTP', () => {
     await user.goTo('/connection')
     const pellix = await user.plugIn({ family: 'pellix2', ports: { command: 9001, ftp: ftpPort } })
     await stores.evaluate(({ connection }) => connection.connect('network', 'pellix2'))
+    // While a stream runs, the recorder is not asked.
+    await stores.evaluate(({ instrument }) => void (instrument.isStreamingTestData = true))
     await user.goTo('/downloadData')
+    await user.page.locator('.guard-card').waitFor()
+    expect(pellix.received.join()).not.toContain('LISTFILES')
+    await stores.evaluate(({ instrument }) => void (instrument.isStreamingTestData = false))
     await expectWholeRecorder(await startDownload(), pellix)
     expect(pellix.ftpCommands).toContain('USER anonymous')
 
