@@ -80,6 +80,15 @@ test.each([
   expect(charts.findIndex(({ chart }) => chart?.x.look.isVisible)).toBe(labels.length - 1)
 })
 
+test('two beams have no third series', () => {
+  const props = { coordinateSystem: 'ENU', beamCount: 2, state: { showAmplitude: false } }
+  const charts = chartsOf(mount(TvCurrentProfileDashboard, { props, global: global() }))
+  expect(charts.map(({ series }) => series.map(entry => entry.label).join(' '))).toEqual([
+    'East North',
+    'Beam 1 Beam 2',
+  ])
+})
+
 test('without a heatmap, the profiles follow the newest sample', async () => {
   const props = { data: makeTestProfile(5000), state: { showProfile: true, showTimeSeries: false } }
   const dashboard = mount(TvCurrentProfileDashboard, { props, global: global() })

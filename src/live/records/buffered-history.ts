@@ -72,5 +72,5 @@ export function useBufferedHistory<Sample extends { ts: number }>(options: Buffe
 }
 
 export function useVelocityHistory<Sample extends { ts: number }>(options: BufferedHistoryOptions<Sample>) {
-  return { ...useBufferedHistory(options), coordinateSystem: ref('Unknown') }
+  return { ...useBufferedHistory(options), coordinateSystem: ref('Unknown'), beamCount: ref(3) }
 }

@@ -46,6 +46,7 @@ export function useProfileFeed(
   feedDashboard(shown, {
     take(record) {
       followCoordinateSystem(feed, record.beamsCoordsCells.coordinateSystem, state, t)
+      feed.beamCount.value = record.beamsCoordsCells.numberOfBeams === 2 ? 2 : 3
       if (record.beamsCoordsCells.numberOfCells <= 1) state.showProfile = false
       feed.advance(toSample(record), record.dateTime.getTime())
     },
