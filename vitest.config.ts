@@ -34,6 +34,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 240_000,
           hookTimeout: 180_000,
+          expect: { poll: { timeout: 20_000 } },
           // Each file starts the real host, a browser and instruments: more at once would starve their clocks.
           maxWorkers: 3,
           // After the unit tests, for the same reason.

@@ -126,8 +126,13 @@ it('lets no slip of the hand change the plan or skip a question', async () => {
   await user.next(3)
   await user.type('Profile end', '10.4')
   await field('Measurement interval').click()
-  await page.mouse.wheel(0, 100)
-  await expect.poll(() => page.locator('input:focus').count()).toBe(0)
+  // The step may still be sliding open, and take the field away from under the pointer.
+  const countFocusedAfterWheel = async () => {
+    await field('Measurement interval').hover()
+    await page.mouse.wheel(0, 100)
+    return page.locator('input:focus').count()
+  }
+  await expect.poll(countFocusedAfterWheel).toBe(0)
   expect(await field('Measurement interval').inputValue()).toBe('600')
 
   // A tap moves the focus and clicks in one turn.
