@@ -32,6 +32,18 @@ const floorRules = folders.map(folder => {
   }
 })
 
+// The start page waits for all that the entry imports outright.
+const features = floors.slice(floors.findIndex(names => names.includes('shell')) + 1).flat()
+const entryRule = {
+  files: ['src/main.ts'],
+  rules: {
+    'no-restricted-imports': [
+      'error',
+      { patterns: [{ regex: `^(@|\\.)/(${features.join('|')})/`, message: 'Load a feature with import().' }] },
+    ],
+  },
+}
+
 export default tseslint.config(
   { ignores: ['dist', 'node_modules', 'public'] },
   ...tseslint.configs.recommended,
@@ -60,4 +72,5 @@ export default tseslint.config(
     },
   },
   ...floorRules,
+  entryRule,
 )
