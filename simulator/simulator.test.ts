@@ -1,10 +1,10 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import { connect } from 'node:net'
+import { connect, type Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { SerialPort } from 'serialport'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 // The application judges here what the simulator makes by rules of its own.
 import { settings } from '@/base/settings'
 import * as families from '@/commands/families'
@@ -16,6 +16,7 @@ import { error, ok } from './peer/replies'
 import { startSimulator, type Simulator, type SimulatorOptions } from './simulator'
 
 const running: Simulator[] = []
+const sockets: Socket[] = []
 
 async function start(options: SimulatorOptions) {
   const simulator = await startSimulator(options)
@@ -23,16 +24,20 @@ async function start(options: SimulatorOptions) {
   return simulator
 }
 
-afterEach(() => Promise.all(running.splice(0).map(simulator => simulator.stop())))
+afterEach(async () => {
+  // First, or a simulator that stops with unread bytes resets them.
+  for (const socket of sockets.splice(0)) socket.destroy()
+  await Promise.all(running.splice(0).map(simulator => simulator.stop()))
+})
 
-/** Sends the text and gives what comes back up to `end`. */
-async function ask(line: Duplex, text: string, end = 'OK\r\n') {
+/** Sends the text and gives what has come back when `end` is among it: records may follow a reply at once. */
+async function ask(line: Duplex, text: string, end = 'OK\r\n', limitMs = 30_000) {
   let reply = ''
   const listen = (chunk: Buffer) => void (reply += chunk.toString('latin1'))
   line.on('data', listen)
   line.write(Buffer.from(text, 'latin1'))
-  while (!reply.endsWith(end)) {
-    await once(line, 'data', { signal: AbortSignal.timeout(2000) })
+  while (!reply.includes(end)) {
+    await once(line, 'data', { signal: AbortSignal.timeout(limitMs) })
   }
   line.off('data', listen)
   return reply
@@ -48,6 +53,7 @@ const close = async (port: SerialPort) => void (await new Promise(resolve => por
 
 async function openNetwork(port: number) {
   const socket = connect(port, '127.0.0.1')
+  sockets.push(socket)
   await once(socket, 'connect')
   return socket
 }
@@ -84,10 +90,12 @@ test('identifies itself over a serial line, also after its adapter was pulled', 
 })
 
 test('understands nothing at another rate until it is told to change', async () => {
-  const { path, received } = await start({ family: 'ondrel2', link: 'serial', rate: 625_000 })
+  const { path, received, serialEnd } = await start({ family: 'ondrel2', link: 'serial', rate: 625_000 })
+  // The rates are compared when bytes arrive.
+  const comparison = vi.spyOn(serialEnd!, 'getRate')
   const wrong = await openSerial(path)
   wrong.write('ID\r\n')
-  await sleep(100)
+  await vi.waitFor(() => expect(comparison).toHaveBeenCalled())
   await close(wrong)
   expect(received).toEqual([])
 
@@ -163,20 +171,25 @@ test.each<[SimulatorOptions['family'], string[]]>([
   const data = family === 'pellix2' ? commands : await openNetwork(ports.data)
   const chunks: Buffer[] = []
   if (family !== 'dvl') await ask(commands, 'SETPLAN,SO=1\r\n')
-  await ask(commands, 'START\r\n')
   data.on('data', (chunk: Buffer) => void chunks.push(chunk))
-  await sleep(300)
+  commands.resume().write('START\r\n')
+  async function read() {
+    const datasets = []
+    for await (const { dataset } of readDatasets(new Blob(chunks.map(chunk => new Uint8Array(chunk))).stream())) {
+      datasets.push({ label: dataset.label, isValid: dataset.isValid })
+    }
+    return datasets
+  }
+  const readLabels = async () => new Set((await read()).map(({ label }) => label))
+  await expect.poll(readLabels).toEqual(new Set(labels))
+  // Some more of them.
+  await sleep(200)
   await ask(commands, codes.breakString, 'OK\r\n')
   expect(instrument.state).toBe('confirmation')
-  await sleep(50)
 
-  const read = new Map<string, number>()
-  for await (const { dataset } of readDatasets(new Blob(chunks.map(chunk => new Uint8Array(chunk))).stream())) {
-    expect(dataset.isValid).toBe(true)
-    read.set(dataset.label, (read.get(dataset.label) ?? 0) + 1)
-  }
-  expect([...read.keys()].sort()).toEqual([...labels].sort())
-  expect([...read.values()].reduce((sum, count) => sum + count)).toBe(simulator.recordsSent)
+  await expect.poll(read).toHaveLength(simulator.recordsSent)
+  expect((await read()).filter(({ isValid }) => !isValid)).toEqual([])
+  expect(await readLabels()).toEqual(new Set(labels))
 })
 
 test('breaks a download when the cable is pulled', async () => {
@@ -203,7 +216,7 @@ test('finds who listens for datagrams, also after the cable was pulled', async (
   })
   const socket = createSocket('udp4')
   socket.connect(ports.data, '127.0.0.1')
-  const receive = () => once(socket, 'message', { signal: AbortSignal.timeout(3000) }) as Promise<[Buffer]>
+  const receive = () => once(socket, 'message', { signal: AbortSignal.timeout(30_000) }) as Promise<[Buffer]>
   expect((await receive())[0][0]).toBe(0xa5)
   await pull()
   await sleep(100)
@@ -213,12 +226,12 @@ test('finds who listens for datagrams, also after the cable was pulled', async (
 })
 
 test('after a change of its serial interface it answers only when the port was opened anew', async () => {
-  const { path } = await start({ family: 'ondrel2', link: 'serial', isDeafAfterSwitch: true })
+  const { path, serialEnd } = await start({ family: 'ondrel2', link: 'serial', isDeafAfterSwitch: true })
   const before = await openSerial(path)
   await ask(before, 'SETINST,RS=232\r\n')
-  await expect(ask(before, 'INQ\r\n')).rejects.toThrow('aborted')
+  await expect(ask(before, 'INQ\r\n', 'OK\r\n', 2000)).rejects.toThrow('aborted')
   await close(before)
-  await sleep(500)
+  await expect.poll(() => serialEnd?.hostRate).toBe(0)
   const after = await openSerial(path)
   expect(await ask(after, 'GETINST,RS\r\n')).toContain('232')
   await close(after)
@@ -233,8 +246,7 @@ test('first generation: acknowledged bytes, and a pause for questions during a m
   expect(head).toContain('PEL 3234')
   expect(await ask(port, 'II', '\x06\x06')).toBe('\x02\0\x06\x06')
   await ask(port, 'ST', '\x06\x06')
-  await sleep(20)
-  expect(instrument.state).toBe('measuring')
+  await expect.poll(() => instrument.state).toBe('measuring')
   port.write('\0')
   expect(await ask(port, 'A', '\x06\x06')).toContain('\x3c\0\x06\x06')
   await close(port)

@@ -15,7 +15,6 @@ import { createTesselInstrument } from './instrument/tessel'
 import { askForLogin, type Account } from './login'
 import { findModel } from './models'
 import type { Family } from './models/model'
-import { dropPackets } from './peer/drop-packets'
 import { listen, listenOnSerialLine, SerialEnd, type Line } from './peer/lines'
 import { createPeer, type Conduct } from './peer/peer'
 import { streamRecords, type RecordStream } from './records/stream'
@@ -75,6 +74,8 @@ export interface Simulator {
   /** Every command received so far, on whatever line, without its line end. */
   readonly received: readonly string[]
   readonly instrument: Instrument
+  /** Its end of the serial line, which learns a little later what was done with the port. */
+  readonly serialEnd: SerialEnd | undefined
   /** How many data records went out to somebody. */
   readonly recordsSent: number
   /** Makes the instrument difficult from now on, or for the next `times` commands; without an order it is good again. */
@@ -88,10 +89,8 @@ export interface Simulator {
   letTimePass(ms: number): void
   /** Pulls the cable: ports vanish and connections break. */
   pull(): Promise<void>
-  /** The same on a network, but nobody is told: its connections only fall silent. See `dropPackets` for what it takes. */
-  vanish(): Promise<void>
-  /** Puts the cable back, under the same names or at another address. */
-  plug(address?: string): Promise<void>
+  /** Puts the cable back, under the same names. */
+  plug(): Promise<void>
   stop(): Promise<void>
 }
 
@@ -115,10 +114,11 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   const received: string[] = []
   const orders: { order: Order; times: number }[] = []
   const ports: NetworkPorts = { command: 0, data: 0, secondary: 0, ftp: 0, update: 0, ...options.ports }
-  let { address = '127.0.0.1' } = options
+  const { address = '127.0.0.1' } = options
   const folder = link === 'serial' && !options.path ? mkdtempSync(join(tmpdir(), 'simulator-')) : undefined
   const path = options.path ?? join(folder ?? '', 'port')
   const dataStreams = new Set<Duplex>()
+  let serialEnd: SerialEnd | undefined
   let datagrams: DatagramSender | undefined
   let measurement: RecordStream | undefined
   /** Puts records of the present measurement on the recorder; gives them back, the first ones behind the opening. */
@@ -127,12 +127,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   const ftpCommands: string[] = []
   let ftpConduct: FtpConduct = {}
   let lines: Pick<Line, 'close'>[] = []
-  const upgrades = createNetworkUpgrades(instrument, {
-    pull: () => simulator.pull(),
-    vanish: () => simulator.vanish(),
-    plug: at => simulator.plug(at),
-  })
-  let passPackets: (() => void) | undefined
+  const upgrades = createNetworkUpgrades(instrument, { pull: () => simulator.pull(), plug: () => simulator.plug() })
 
   const simulator: Simulator = {
     upgrades: upgrades.orders,
@@ -140,6 +135,9 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     ports,
     received,
     instrument,
+    get serialEnd() {
+      return serialEnd
+    },
     get recordsSent() {
       return recordsSent
     },
@@ -161,14 +159,8 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       await Promise.all(lines.map(line => line.close()))
       lines = []
     },
-    async vanish() {
-      passPackets ??= dropPackets(address, Object.values(ports).filter(Boolean))
-      await simulator.pull()
-    },
-    async plug(newAddress = address) {
+    async plug() {
       if (lines.length > 0) return
-      reappear()
-      address = newAddress
       try {
         await (link === 'serial' ? plugSerial() : plugNetwork())
       } catch (failure) {
@@ -182,7 +174,6 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       instrument.stateChanged = undefined
       instrument.enter('command')
       await simulator.pull()
-      reappear()
       if (folder) rmSync(folder, { recursive: true, force: true })
     },
   }
@@ -190,11 +181,6 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   if (options.state) instrument.enter(options.state)
   await simulator.plug()
   return simulator
-
-  function reappear() {
-    passPackets?.()
-    passPackets = undefined
-  }
 
   function measure(state: State) {
     measurement?.stop()
@@ -230,6 +216,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
 
   async function plugSerial() {
     const line = await listenOnSerialLine(end => {
+      serialEnd = end
       end.getRate = instrument.getRate
       attach(end)
       sendDataTo(end)

@@ -16,8 +16,6 @@ export interface Bootloader {
   conduct(packet: number): string | undefined
   /** False: VALIDATE refuses whatever came. */
   isImageValid: boolean
-  /** False: the running firmware survives its invalidation. */
-  canInvalidate: boolean
 
   beginWriting(): void
   /** Takes what comes in write mode, and gives back the bytes that are text commands. */
@@ -39,7 +37,6 @@ export function createBootloader(): Bootloader {
     packets: [],
     conduct: () => undefined,
     isImageValid: true,
-    canInvalidate: true,
     beginWriting() {
       isWriting = true
       packetCount = 0

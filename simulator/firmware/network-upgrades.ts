@@ -2,39 +2,33 @@ import type { Duplex } from 'node:stream'
 import type { Instrument } from '../instrument/instrument'
 import { answerUpgrade, type BoardUpgradeOptions } from './board-upgrade'
 import { createNetworkBoard } from './network-board'
-import { startUpdateServer, type UpdateConduct } from './update-server'
+import { startUpdateServer } from './update-server'
 
 /**
  * How upgrades over the network go; change it at any time:
  *
  *     simulator.upgrades.block = number => (number === 2 ? refuse('Flash error') : undefined)
- *     simulator.upgrades.server = { status: 500 }
  *     simulator.upgrades.rebootMs = Infinity
  */
 export interface UpgradeOrders {
   /** The network board's answer to a block. */
   block: BoardUpgradeOptions['conduct']
-  /** The update server of a Pellix2. */
-  server: UpdateConduct
   /** What becomes of its connections at the reboot; "ignored": it goes on with its old firmware. */
-  reboot: 'closes' | 'vanishes' | 'ignored'
+  reboot: 'closes' | 'ignored'
   /** How long it is away after an upgrade; Infinity: until `plug` is called. */
   rebootMs: number
-  /** Where it comes back, if not where it was. */
-  addressAfterReboot?: string
 }
 
 interface Cable {
   pull(): Promise<void>
-  vanish(): Promise<void>
-  plug(address?: string): Promise<void>
+  plug(): Promise<void>
 }
 
 const untilRebootMs = 500
 
 /** Joins the network board and the update server to an instrument, which reboots when they have installed an image. */
 export function createNetworkUpgrades(instrument: Instrument, cable: Cable) {
-  const orders: UpgradeOrders = { block: () => undefined, server: {}, reboot: 'closes', rebootMs: 15_000 }
+  const orders: UpgradeOrders = { block: () => undefined, reboot: 'closes', rebootMs: 15_000 }
   let timer: NodeJS.Timeout | undefined
 
   function reboot(image: Buffer | undefined) {
@@ -42,14 +36,14 @@ export function createNetworkUpgrades(instrument: Instrument, cable: Cable) {
     if (image) instrument.firmware?.install(image)
     clearTimeout(timer)
     timer = setTimeout(() => {
-      void (orders.reboot === 'vanishes' ? cable.vanish() : cable.pull())
+      void cable.pull()
       instrument.restart()
       if (orders.rebootMs !== Infinity) timer = setTimeout(comeBack, orders.rebootMs)
     }, untilRebootMs)
   }
 
   function comeBack() {
-    cable.plug(orders.addressAfterReboot).catch(failure => console.error('No return from the reboot:', failure))
+    cable.plug().catch(failure => console.error('No return from the reboot:', failure))
   }
 
   return {
@@ -58,8 +52,7 @@ export function createNetworkUpgrades(instrument: Instrument, cable: Cable) {
       const answer = answerUpgrade({ conduct: block => orders.block(block), reset: reboot })
       socket.on('data', createNetworkBoard({ send: bytes => void socket.write(bytes), answer }).receive)
     },
-    startServer: (port: number, address: string) =>
-      startUpdateServer({ getConduct: () => orders.server, install: reboot }, port, address),
+    startServer: (port: number, address: string) => startUpdateServer(reboot, port, address),
     stop: () => clearTimeout(timer),
   }
 }

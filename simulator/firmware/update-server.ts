@@ -1,6 +1,5 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { createServer as createTlsServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -8,50 +7,25 @@ import { WebSocketServer } from 'ws'
 import type { Line } from '../peer/lines'
 import { readVersion } from './images'
 
-/** Ways for an update server to be difficult. What is absent is as it should be. */
-export interface UpdateConduct {
-  /** Answers the upload with this status, and installs nothing. */
-  status?: number
-  /** Breaks the connection when the upload has begun. */
-  isReset?: boolean
-  /** Never tells how the installation ended. */
-  isMute?: boolean
-  /** Installs first and answers the upload afterwards. */
-  answersLate?: boolean
-}
-
-interface UpdateServerOptions {
-  /** Before "/upload" and the path of the status socket. */
-  prefix?: string
-  tls?: { key: string; cert: string }
-  getConduct(): UpdateConduct
-  install(image: Buffer): void
-}
-
 const stepCount = 3
 const betweenReportsMs = 150
 
 /** The update agent of a Pellix2: takes an image by HTTP and tells of its installation over a WebSocket. */
-export async function startUpdateServer(options: UpdateServerOptions, port = 0, host = '127.0.0.1'): Promise<Line> {
-  const { prefix = '', tls } = options
-  const server = tls ? createTlsServer(tls) : createServer()
-  const sockets = new WebSocketServer({ server, path: `${prefix}/${tls ? 'wss' : 'ws'}` }).on('error', () => undefined)
+export async function startUpdateServer(install: (image: Buffer) => void, port: number, host: string): Promise<Line> {
+  const server = createServer()
+  const sockets = new WebSocketServer({ server, path: '/ws' }).on('error', () => undefined)
   const send = (data: string | Buffer) => sockets.clients.forEach(socket => socket.send(data))
   const say = (text: string) => send(JSON.stringify({ type: 'message', text }))
 
   async function takeUpload(request: IncomingMessage, response: ServerResponse) {
-    const { status, isReset, isMute, answersLate } = options.getConduct()
-    if (request.method !== 'POST' || request.url !== `${prefix}/upload`) return void response.writeHead(404).end()
-    if (isReset) return void request.socket.destroy()
+    if (request.method !== 'POST' || request.url !== '/upload') return void response.writeHead(404).end()
     const image = await readOnlyFile(request)
-    if (status || !image) return void response.writeHead(status ?? 400).end()
-    if (!answersLate) response.end()
+    if (!image) return void response.writeHead(400).end()
+    response.end()
     await reportSteps()
-    if (isMute) return
     const isGood = readVersion(image) !== undefined
     say(isGood ? '[run] : SWUPDATE successful !' : 'Installation failed !')
-    if (answersLate) response.end()
-    if (isGood) options.install(image)
+    if (isGood) install(image)
   }
 
   async function reportSteps() {

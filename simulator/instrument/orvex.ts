@@ -374,7 +374,7 @@ export function createOrvexInstrument(model: Model): Instrument {
         return ok(String(recorder.names.includes(telemetryFile) ? recorder.read(telemetryFile).length : 0))
       case 'INVALIDATE FIRMWARE':
         requireCode()
-        if (bootloader.canInvalidate) firmware.isValid = false
+        firmware.isValid = false
         return ok()
 
       case 'ADDLOG': {

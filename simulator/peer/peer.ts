@@ -1,5 +1,4 @@
 import type { Duplex } from 'node:stream'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { toNmeaReply, unwrapNmea } from './replies'
 
 /**
@@ -71,6 +70,9 @@ export interface Peer {
 }
 
 const betweenPiecesMs = 2
+
+/** On the global timer, unlike Node's own: under a test's fake time both ends of the line have the same clock. */
+const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 export function createPeer(stream: Duplex, script: PeerScript): Peer {
   const received = script.received ?? []

@@ -44,7 +44,7 @@ def report(rate, data=b""):
 def discard_unread():
     # What the last user left unread would greet the next one; a real port forgets it.
     port = os.open(name, os.O_RDWR | os.O_NOCTTY | os.O_NONBLOCK)
-    termios.tcflush(port, termios.TCIOFLUSH)
+    termios.tcflush(port, termios.TCIFLUSH)
     os.close(port)
 
 

@@ -14,9 +14,6 @@ import { createTesselInstrument } from '../../simulator/instrument/tessel'
 import { findModel } from '../../simulator/models'
 import { unwrapNmea } from '../../simulator/peer/replies'
 
-// Minutes of fake time in small steps take real seconds on a busy machine.
-vi.setConfig({ testTimeout: 30_000 })
-
 export const address = '10.0.0.5'
 
 /** Lets fake time pass until the work is done. */
@@ -46,7 +43,7 @@ export async function connectBench(link: 'serial' | 'network', family: string, c
     host.refusedHosts.add(address)
     host.pull()
   }
-  const upgrades = createNetworkUpgrades(simulated, { pull, vanish: pull, plug: async () => host.refusedHosts.clear() })
+  const upgrades = createNetworkUpgrades(simulated, { pull, plug: async () => host.refusedHosts.clear() })
   host.attachBoard = upgrades.attachBoard
 
   setActivePinia(createPinia())

@@ -111,7 +111,7 @@ describe('upgrade', () => {
     await expect(pass(client.updateSecFw(createUpdate(image)), 500)).resolves.toBe(true)
     expect(board.requests.filter(({ payload }) => payload.length === 2)).toHaveLength(1500)
     expect(board.requests.at(-1)?.code).toBe('PR')
-  }, 30_000)
+  })
 
   it.each([
     ['while it sends', 1, ['0100', '0200'], false],

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
+import { sleep } from '@/base/timing'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { responseParsers } from '@/engine/replies/response-parsers'
 import { ack, error, nack, ok, toNmea } from '../../../simulator/peer/replies'
 import type { Conduct, PeerScript } from '../../../simulator/peer/peer'
 import { createDevice, type Device } from './device'
-import { connectPeer, type TestConnection } from './test-channel'
+import { connectPeer, skipWaiting, type TestConnection } from './test-channel'
 
 const script: PeerScript = {
   answer(command, _, isNmea) {
@@ -44,6 +45,7 @@ let device: Device
 const open: TestConnection[] = []
 
 beforeEach(() => {
+  skipWaiting()
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   device = createDevice()
 })
@@ -67,7 +69,8 @@ async function expectUsable() {
   expect(await device.executeCommand(idRequest, { timeout: 2000 })).toBe('"Ondrel 500 ABC"')
   const writer = device.getMainWriter()
   writer.releaseLock(await writer.acquireLock())
-  await vi.waitFor(() => expect(device.connectionStats?.listeners.mainReader).toBe(0))
+  await sleep(1000)
+  expect(device.connectionStats?.listeners.mainReader).toBe(0)
 }
 
 test('replies cut at every byte are read whole', async () => {
@@ -96,7 +99,7 @@ test.each<[string, Conduct, string | RegExp]>([
   await expect(failing).rejects.toThrow(message)
   expect(failures).toEqual([expect.stringMatching(message)])
   // Let a late answer pass: nothing tells it from the answer to the next command.
-  await new Promise(resolve => setTimeout(resolve, 100))
+  await sleep(100)
   await expectUsable()
 })
 
@@ -123,7 +126,8 @@ test('a line that breaks ends everything at once, tells it once, and a new one w
   expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected'])
   expect(outcomes[0]).toMatchObject({ reason: { message: 'The connection ended before the reply was complete' } })
   expect(Date.now() - started).toBeLessThan(1000)
-  await vi.waitFor(() => expect(device.isConnected).toBe(false))
+  await sleep(1000)
+  expect(device.isConnected).toBe(false)
   expect(ends).toEqual(['Instrument disconnected by it self'])
   await expect(device.executeCommand(idRequest)).rejects.toThrow('Not connected to device')
   await connect()
@@ -141,7 +145,7 @@ test('a new connection ends the old one first and stays untouched by its end', a
   const ends: string[] = []
   device.addEventListener('DISCONNECT', async reason => {
     ends.push(reason)
-    await new Promise(resolve => setTimeout(resolve, 20))
+    await sleep(20)
   })
   await Promise.all([connect(), connect()])
   expect(ends).toHaveLength(2)
@@ -344,7 +348,6 @@ test('an acknowledge that comes behind stray bytes does not count for the next c
   const binary = request(new TextEncoder().encode('GH'), { parser: timeout => responseParsers.voidACK({ timeout }) })
   peer.behave({ refusal: '\x01\x02' }, 1)
   const first = device.executeCommand(binary)
-  await vi.waitFor(() => expect(peer.received).toHaveLength(1), { interval: 1 })
   setTimeout(() => peer.send(ack()), 30)
   await expect(first).rejects.toThrow('ERROR')
   peer.behave({ refusal: nack(), delayMs: 60 }, 1)
@@ -356,11 +359,11 @@ test('a new connection waits for those who are still told of the last end', asyn
   const steps: string[] = []
   device.addEventListener('DISCONNECT', async () => {
     steps.push('told')
-    await new Promise(resolve => setTimeout(resolve, 100))
+    await sleep(100)
     steps.push('done')
   })
   peer.die()
-  await vi.waitFor(() => expect(steps).toContain('told'), { interval: 1 })
+  while (!steps.includes('told')) await sleep(1)
   await connect()
   expect(steps).toEqual(['told', 'done'])
 })

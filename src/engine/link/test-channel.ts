@@ -1,10 +1,10 @@
-import { connect, type Socket } from 'node:net'
 import { once } from 'node:events'
+import { duplexPair, type Duplex } from 'node:stream'
+import { onTestFinished, vi } from 'vitest'
 import { createPeer, type Peer, type PeerScript } from '../../../simulator/peer/peer'
-import { listen } from '../../../simulator/peer/lines'
 import type { Channel, NetworkConnection } from './connection'
 
-/** For tests: a connection over loopback sockets with scripted peers at its other end. */
+/** For tests: a connection over lines in memory with scripted peers at its other end. */
 export interface TestConnection {
   connection: NetworkConnection
   /** The far end of the command channel. */
@@ -14,62 +14,70 @@ export interface TestConnection {
   close(): Promise<void>
 }
 
+/**
+ * Until the test ends, time is fake and jumps to the next timer whenever nothing else is left to do. A peer's delay
+ * and a time-out then come in the order of their numbers, however busy the machine is. Wait with `sleep` then, and
+ * for nothing real: while a file is read or `vi.waitFor` pauses, any number of time-outs would pass.
+ */
+export function skipWaiting(): void {
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
+  onTestFinished(() => void vi.useRealTimers())
+}
+
 export async function connectPeer(script: PeerScript, { withData = false } = {}): Promise<TestConnection> {
-  const command = await openPair(script)
-  const data = withData ? await openPair({ answer: () => undefined }) : undefined
-  const sockets = [command.socket, ...(data ? [data.socket] : [])]
+  const command = openLine(script)
+  const data = withData ? openLine({ answer: () => undefined }) : undefined
+  async function close() {
+    await command.close()
+    await data?.close()
+  }
   return {
     connection: {
       type: 'NETWORK',
-      commandConnection: createSocketChannel(command.socket),
-      dataConnection: data && createSocketChannel(data.socket),
-      async disconnectAll() {
-        for (const socket of sockets) {
-          if (socket.closed) continue
-          socket.destroy()
-          await once(socket, 'close')
-        }
-      },
+      commandConnection: command.channel,
+      dataConnection: data?.channel,
+      disconnectAll: close,
     },
     peer: command.peer,
     dataPeer: data?.peer,
+    close,
+  }
+}
+
+function openLine(script: PeerScript) {
+  const [near, far] = duplexPair()
+  near.once('close', () => far.destroy())
+  far.once('close', () => near.destroy())
+  return {
+    channel: createChannel(near),
+    peer: createPeer(far, script),
     async close() {
-      await Promise.all([command.close(), data?.close()])
+      if (!near.closed) await once(near.destroy(), 'close')
     },
   }
 }
 
-async function openPair(script: PeerScript) {
-  let accept: (peer: Peer) => void
-  const accepted = new Promise<Peer>(resolve => (accept = resolve))
-  const line = await listen(socket => accept(createPeer(socket, script)))
-  const socket = connect(line.port, '127.0.0.1')
-  socket.setNoDelay(true)
-  await once(socket, 'connect')
-  return { socket, peer: await accepted, close: () => line.close() }
-}
-
-function createSocketChannel(socket: Socket): Channel {
+function createChannel(end: Duplex): Channel {
   let isCancelled = false
   const readable = new ReadableStream<Uint8Array>({
     start(queue) {
-      socket.on('data', chunk => {
+      end.on('data', chunk => {
         if (!isCancelled) queue.enqueue(chunk as Uint8Array)
       })
-      socket.on('close', () => {
+      end.on('close', () => {
         try {
           queue.close()
         } catch {
           // cancelled by the reader
         }
       })
-      socket.on('error', () => undefined)
+      end.on('error', () => undefined)
     },
     cancel: () => void (isCancelled = true),
   })
   const writable = new WritableStream<Uint8Array>({
     write: chunk =>
-      new Promise((resolve, reject) => socket.write(chunk, failure => (failure ? reject(failure) : resolve()))),
+      new Promise((resolve, reject) => end.write(chunk, failure => (failure ? reject(failure) : resolve()))),
   })
-  return { readable, writable, setDisconnectListener: listener => void socket.once('close', listener) }
+  return { readable, writable, setDisconnectListener: listener => void end.once('close', listener) }
 }
