@@ -138,6 +138,18 @@ it('tells of a cable pulled during the start once, and of no success', async () 
   expect(told).toEqual([expect.stringContaining('was lost')])
 })
 
+it.each(['write', 'break'])('tells of a pulled cable, and not of the %s that failed just before', async failing => {
+  const { connection, connect, told } = openPage()
+  const fail = () => {
+    setTimeout(connection.setDisconnectListener.mock.calls[0][0], 1000)
+    return Promise.reject(new Error('Input/output error'))
+  }
+  if (failing === 'write') connection.writable = new WritableStream({ write: fail })
+  else connection.rawDevice.setSignals = fail
+  await settle((await connect()).open())
+  expect(told).toEqual([expect.stringContaining('was lost')])
+})
+
 it('gives nodes of one label keys of their own', () => {
   const { children } = toConfigurationNode('Calibration', [{ Range: { low: '0' } }, { Range: { low: '0' } }])
   const [first, second] = children!.map(node => node.children![0])

@@ -9,40 +9,36 @@ import { openPlan, savedInstruments } from './test-plans'
 const editsPerFamily = 2000
 const families = ['ondrel2', 'welm2', 'veyra', 'horizontalProfiler2D', 'pellix2']
 
-test.each(families)(
-  'whatever is edited in the plan of a %s, it stays sound and settled',
-  async type => {
-    const models = savedInstruments.filter(saved => saved.type === type)
-    const random = createRandom(families.indexOf(type) + 1)
-    const commandsOf = (document: Deployment) =>
-      getConfigurationCommands(buildInstrumentConfiguration(document), { type })
+test.each(families)('whatever is edited in the plan of a %s, it stays sound and settled', async type => {
+  const models = savedInstruments.filter(saved => saved.type === type)
+  const random = createRandom(families.indexOf(type) + 1)
+  const commandsOf = (document: Deployment) =>
+    getConfigurationCommands(buildInstrumentConfiguration(document), { type })
 
-    for (const { id } of models) {
-      const plan = await openPlan(id)
-      for (let count = 0; count < editsPerFamily / models.length; count++) {
-        let story = ''
-        const step = pick(random, planningSteps)
-        const edited = plan.edit(document => (story = `${id}, edit ${count}: ${editAtRandom(document, random)}`), step)
-        expect(listFaults(edited), story).toEqual([])
-        const again = plan.edit(() => undefined)
-        if (JSON.stringify(again) !== JSON.stringify(edited)) expect(again, story).toEqual(edited)
+  for (const { id } of models) {
+    const plan = await openPlan(id)
+    for (let count = 0; count < editsPerFamily / models.length; count++) {
+      let story = ''
+      const step = pick(random, planningSteps)
+      const edited = plan.edit(document => (story = `${id}, edit ${count}: ${editAtRandom(document, random)}`), step)
+      expect(listFaults(edited), story).toEqual([])
+      const again = plan.edit(() => undefined)
+      if (JSON.stringify(again) !== JSON.stringify(edited)) expect(again, story).toEqual(edited)
 
-        if (count % 25 !== 0) continue
-        const file = await readDeploymentFile(await writeDeploymentFile(edited, []))
-        const other = await openPlan(id)
-        const loaded = other.edit(document => {
-          Object.assign(document, mergeDeploymentFile(document, file))
-          // The two values that no file carries.
-          document.context.length = deepCopy(edited.context.length)
-          document.context.instrument.externalSensorA.id = deepCopy(edited.context.instrument.externalSensorA.id)
-        })
-        expect(valuesOf(loaded), story).toEqual(valuesOf(edited))
-        expect(commandsOf(loaded), story).toEqual(commandsOf(edited))
-      }
+      if (count % 25 !== 0) continue
+      const file = await readDeploymentFile(await writeDeploymentFile(edited, []))
+      const other = await openPlan(id)
+      const loaded = other.edit(document => {
+        Object.assign(document, mergeDeploymentFile(document, file))
+        // The two values that no file carries.
+        document.context.length = deepCopy(edited.context.length)
+        document.context.instrument.externalSensorA.id = deepCopy(edited.context.instrument.externalSensorA.id)
+      })
+      expect(valuesOf(loaded), story).toEqual(valuesOf(edited))
+      expect(commandsOf(loaded), story).toEqual(commandsOf(edited))
     }
-  },
-  120_000,
-)
+  }
+})
 
 const valuesOf = (document: Deployment) => listFields(document).map(({ label, value }) => `${label}=${value}`)
 

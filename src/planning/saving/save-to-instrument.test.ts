@@ -12,7 +12,6 @@ import { useSaveConfiguration } from './use-save-configuration'
 vi.mock('@/shell/confirm-dialog')
 // The link's pause after each reply would add up to minutes here.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
-vi.setConfig({ testTimeout: 60_000 })
 
 beforeEach(() => void vi.mocked(confirmDialog).mockReset().mockResolvedValue(true))
 afterEach(() => vi.restoreAllMocks())

@@ -9,8 +9,6 @@ import { setValues } from '../engine/test-plans'
 import { simulate, startPlanning } from '../store/test-instruments'
 import { describeTimeToStart, startDeployment, type Start } from './start-deployment'
 
-// Each test connects a simulated instrument in real time, also on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
 afterEach(() => void vi.unstubAllEnvs())
 
 const t = createTranslator(planningMessages, 'en')
@@ -62,7 +60,7 @@ test('asks all questions in their order, and only then writes', async () => {
   expect(await run()).toBeInstanceOf(Date)
   expect(asked).toEqual(matching([...questions, /^Save/]))
   expect(takeWrites()).toEqual(matching([/^SETINST,LED="ON24H"$/, /^DEPLOY,TIME=/]))
-  await vi.waitUntil(() => simulator.instrument.state === 'measuring', 30_000)
+  await vi.waitUntil(() => simulator.instrument.state === 'measuring')
 })
 
 test.each(questions)('a stop at %s is the end, and nothing was written', async question => {

@@ -50,8 +50,9 @@ export function selectNeededSections(
   return missing.filter(name => written.includes(name) || sectionsByType[type]?.essential.includes(name))
 }
 
+/** Connecting again doesn't help after a spectrum that was not stopped: no plan can hold the average that it leaves. */
 export function describeMissingSections(names: readonly string[]): string {
-  return `The instrument has not reported its settings for: ${names.join(', ')}. Connect to it again in command mode.`
+  return `The instrument has not reported its settings for: ${names.join(', ')}. Connect to it again in command mode. If that doesn't help, press "Set defaults" under Maintenance > Reset.`
 }
 
 /** Asks once more for all that is missing. What fails again stays missing. */

@@ -17,7 +17,6 @@ import { simulate, startPlanning } from './test-instruments'
 vi.mock('@/engine/files/save-file')
 // The link's pause after each reply would add up to minutes here.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
-vi.setConfig({ testTimeout: 30_000 })
 afterEach(() => vi.restoreAllMocks())
 
 const virtual = (model: string) =>
@@ -76,6 +75,19 @@ test('a plan gives way to settings that were replaced behind its back, and only 
   expect(store.isValid).toBe(false)
   await open(instrument)
   expect(store.getInstrumentConfiguration()).toMatchObject({ plan: { profileInterval: 1234 } })
+})
+
+test('a plan that the user has worked on outlasts replaced settings, which is told', async () => {
+  const { store, open, notices } = startPlanning()
+  const instrument = await (await simulate('Welm600')).connect()
+  await open(instrument)
+  setValues(store.deployment, { 'average.measurementInterval': 777, comments: 'North' })
+  await instrument.runScript('SETPLAN,MIAVG=1234')
+  await useInstrumentStore().updateInstrument()
+  await open(instrument)
+  await open(instrument)
+  expect(store.getInstrumentConfiguration()).toMatchObject({ plan: { profileInterval: 777 } })
+  expect([store.deployment.comments.value, notices]).toEqual(['North', [expect.stringContaining('Your plan is kept')]])
 })
 
 test('a plan that was built while the instrument changed is not valid for the new one', async () => {

@@ -11,7 +11,7 @@ import type { RecorderState } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { defaultDeployment, describeMoment, type Deployment, type PlanningStep } from '../document/deployment'
-import { deepCopy, type DeploymentField } from '../document/field'
+import { deepCopy, listFields, type DeploymentField } from '../document/field'
 import { deploymentBuilder } from '../engine/deployment-builder'
 import { getConfigurationCommands } from '../saving/configuration-commands'
 import { isCommandReady } from '../saving/instrument-access'
@@ -42,6 +42,8 @@ const summaryFigures = [
   'recorderFreeSpace',
 ] as const
 const settingsChanged = "The instrument's settings have changed. The plan now shows them: check it before you deploy."
+const planKept =
+  "The instrument's settings have changed. Your plan is kept, but the instrument does not have it until you save or start it."
 const deploymentFiles = { description: 'Deployment Files', extensions: ['deploy'] }
 
 /** The plan that the user edits. Pages change its fields in place and then call `update`, which replaces all of it. */
@@ -64,8 +66,14 @@ export const usePlanningStore = defineStore('planning', () => {
     return isCurrent ? basis.value : undefined
   }
   let building = Promise.resolve()
+  /** The values that the plan was first shown with: a plan with others is the user's work. */
+  let untouchedValues: string | undefined
+  const isEdited = () => untouchedValues !== undefined && untouchedValues !== describeValues(deployment.value)
 
-  /** Reads the recorder, and builds the plan anew when forced or when instrument or settings are others by now. */
+  /**
+   * Reads the recorder, and builds the plan anew when forced or for another instrument. Settings that were replaced
+   * meanwhile, as by diagnostics, take the place only of a plan that the user has not worked on.
+   */
   function initializeDeploymentBuilder(force = false): Promise<void> {
     // One after the other: there is only one engine.
     building = building.then(() => build(force)).catch(failure => reportFailure(failure, LogMap.PLANNING_LOAD_ERROR))
@@ -75,16 +83,19 @@ export const usePlanningStore = defineStore('planning', () => {
   async function build(force: boolean) {
     const { instrument } = instrumentStore
     if (!instrument) return
-    const former = currentBasis()
+    const former = basis.value?.instrument === instrument ? basis.value : undefined
     const read = isCommandReady(instrument) ? await readRecorderState(instrument) : undefined
     const recorderState = read ?? former?.recorderState
     const wasMadeUp = former && selectNeededSections(instrument.type, former.missingSections).length > 0
+    const { settingsRevision } = instrumentStore
+    const isOutdated = former?.settingsRevision !== settingsRevision
 
-    if (force || !former || (wasMadeUp && isCommandReady(instrument))) {
+    if (force || !former || (wasMadeUp && isCommandReady(instrument)) || (isOutdated && !isEdited())) {
       await rebuild(instrument, recorderState)
-    } else if (recorderState) {
-      basis.value = { ...former, recorderState }
-      deploymentBuilder.setRecorderState(recorderState)
+    } else {
+      basis.value = { ...former, settingsRevision, recorderState }
+      if (recorderState) deploymentBuilder.setRecorderState(recorderState)
+      if (isOutdated) tell(planKept)
     }
     deployment.value.useUTC.value = appStore.useUTC
   }
@@ -97,12 +108,13 @@ export const usePlanningStore = defineStore('planning', () => {
     await deploymentBuilder.initialize(snapshot, toRaw(deployment.value), readOuts)
     deploymentBuilder.reset(instrument.isVirtual)
     takeEnginesDocument()
+    untouchedValues = undefined
     // The line check was that of another instrument's modem.
     if (basis.value && basis.value.instrument !== instrument) {
       inductiveModemImpedance.value = deepCopy(defaultDeployment.info.inductiveModemImpedance)
     }
     if (basis.value?.instrument === instrument && basis.value.settingsRevision !== settingsRevision) {
-      runUnattended(logger.genericLog(settingsChanged, { level: 'DEBUG', notifyUser: true }))
+      tell(settingsChanged)
     }
     basis.value = { instrument, settingsRevision, recorderState, missingSections: listMissingSections(snapshot) }
 
@@ -119,6 +131,7 @@ export const usePlanningStore = defineStore('planning', () => {
   /** Replaces the plan by a copy of another one for the same instrument. */
   function initializeDeployment(document: Deployment): void {
     deployment.value = deepCopy(document)
+    untouchedValues = ''
   }
 
   /** Derives all that follows from an edit on the open step. `force` starts over from the first step's defaults. */
@@ -136,6 +149,7 @@ export const usePlanningStore = defineStore('planning', () => {
     followSoftwareMode()
     const isVirtual = basis.value?.instrument.isVirtual ?? false
     if (deploymentBuilder.update(section, toRaw(deployment.value), isVirtual, force)) takeEnginesDocument()
+    untouchedValues ??= describeValues(deployment.value)
     const { useUTC, performance } = deployment.value
     appStore.useUTC = useUTC.value
     performanceRows.value = summaryFigures.map(name => ({ ...performance[name], readonly: true, hint: undefined }))
@@ -239,6 +253,15 @@ export const usePlanningStore = defineStore('planning', () => {
     loadFromFile,
   }
 })
+
+/** Without the figures, which also move with the recorder's free space. */
+function describeValues(document: Deployment): string {
+  return JSON.stringify(listFields({ ...document, performance: {} }).map(({ value }) => value))
+}
+
+function tell(text: string) {
+  runUnattended(logger.genericLog(text, { level: 'DEBUG', notifyUser: true }))
+}
 
 async function resetInstrument(instrument: Instrument | undefined) {
   if (!isCommandReady(instrument)) return

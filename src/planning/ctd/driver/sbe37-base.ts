@@ -61,13 +61,12 @@ export class Sbe37Base {
   }
 
   async sendBreak(durationMs = 5000): Promise<void> {
-    const port = this.#connection.rawDevice
-    if (!port) throw new Error('UART raw device is not defined')
+    if (!this.#connection.rawDevice) throw new Error('UART raw device is not defined')
     try {
-      await port.setSignals({ break: true })
+      await this.line.setBreak(true)
       await this.line.wait(durationMs)
     } finally {
-      await port.setSignals({ break: false })
+      await this.line.setBreak(false)
     }
   }
 

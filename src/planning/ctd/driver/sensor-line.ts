@@ -7,24 +7,33 @@ export interface SensorConnection extends Pick<Channel, 'readable' | 'writable'>
   readonly rawDevice?: Pick<SerialPortObject, 'setSignals'>
 }
 
-/** Text on a serial line. No stream is held between two calls; once `closed` has fired, every call fails at once. */
+/** Text on a serial line. No stream is held between two calls; once `closed` has fired, all but `setBreak` fail at once. */
 export interface SensorLine {
   write(text: string): Promise<void>
   /** Collects text until it is complete, the stream ends, or nothing has come for `quietMs`. */
   read(quietMs: number, isComplete?: (text: string) => boolean): Promise<string>
   wait(ms: number): Promise<void>
+  setBreak(isOn: boolean): Promise<void>
 }
 
+/** A pulled cable fails what is under way before the port is reported gone, which is the news that helps the user. */
+const untilLossIsKnownMs = 2000
+
 export function createSensorLine(connection: SensorConnection, closed: AbortSignal): SensorLine {
+  async function failUnlessLost(failure: unknown): Promise<never> {
+    await sleepUnlessAborted(untilLossIsKnownMs, closed)
+    closed.throwIfAborted()
+    throw failure
+  }
+
   return {
     async write(text) {
       closed.throwIfAborted()
       const writer = connection.writable.getWriter()
-      try {
-        await writer.write(textToBytes(text))
-      } finally {
-        writer.releaseLock()
-      }
+      await writer
+        .write(textToBytes(text))
+        .finally(() => writer.releaseLock())
+        .catch(failUnlessLost)
     },
     async read(quietMs, isComplete) {
       closed.throwIfAborted()
@@ -33,7 +42,7 @@ export function createSensorLine(connection: SensorConnection, closed: AbortSign
       let text = ''
       try {
         while (!isComplete?.(text)) {
-          const chunk = await readChunk(reader, quietMs, closed)
+          const chunk = await readChunk(reader, quietMs, closed).catch(failUnlessLost)
           if (!chunk) break
           text += decoder.decode(chunk, { stream: true })
         }
@@ -47,6 +56,9 @@ export function createSensorLine(connection: SensorConnection, closed: AbortSign
     async wait(ms) {
       await sleepUnlessAborted(ms, closed)
       closed.throwIfAborted()
+    },
+    async setBreak(isOn) {
+      await connection.rawDevice?.setSignals({ break: isOn }).catch(failUnlessLost)
     },
   }
 }

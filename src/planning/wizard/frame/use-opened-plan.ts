@@ -24,7 +24,7 @@ export function useOpenedPlan(mustWait: Readonly<Ref<boolean>>): Readonly<Ref<bo
     async ([plan]) => {
       if (!plan || plan === begunFor || mustWait.value) return
       begunFor = plan
-      await store.initializeDeploymentBuilder(!store.isValid)
+      await store.initializeDeploymentBuilder()
       if (plan !== begunFor) return
       store.refresh()
       openedFor.value = plan

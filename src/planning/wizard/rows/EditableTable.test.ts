@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { QDate, QTime, Quasar } from 'quasar'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { h, ref } from 'vue'
 import { formatLocalDateTime } from '@/base/dates'
 import { quasarOptions } from '@/components/quasar'
@@ -70,6 +70,8 @@ test('a name that the instrument would refuse is not taken', async () => {
 })
 
 test('the calendar begins today, and each picker keeps the part of the other', async () => {
+  vi.setSystemTime('2026-03-01T12:00:00')
+  onTestFinished(() => void vi.useRealTimers())
   const { table, value } = mountTable({ label: 'timeLocal', value: '2099-03-01 05:06:07', control: 'date' })
   for (const button of table.findAll('button')) await button.trigger('click')
   await flushPromises()

@@ -73,7 +73,7 @@ test('whatever a panel can show has its text, and a key of its own within its ta
   }
   // The head type is never required.
   expect([...keys].filter(key => key && t(key) === key)).toEqual(['context.instrument.head'])
-}, 60_000)
+})
 
 test.each(validLanguages)('every text in "%s" compiles, and names the values that the English one names', language => {
   const translate = createTranslator(planningMessages, language)
