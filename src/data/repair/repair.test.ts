@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { File } from 'node:buffer'
 import { afterEach, expect, test, vi } from 'vitest'
-import { watch } from 'vue'
+import { effectScope, watch } from 'vue'
 import { fileRepairMessages } from '@/i18n/data/file-repair-messages'
 import { createTranslator } from '@/i18n/translator'
+import { collectNotifications } from '@/instruments/logging/test-notifications'
 import { frame } from '@/records/kit/test-frame'
 import { f32s, i16s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
 import { readDatasets } from '@/records/lookup'
@@ -131,11 +132,25 @@ test.each([
   const end = (how: string) => async () => void endings.push(how)
   const output = { write: async () => {}, close: end('close'), abort: end('abort') }
   chooseFileToSave.mockResolvedValue({ name: 'fixed.odl', createWritable: async () => output })
-  const run = useFileRepair(createTranslator(fileRepairMessages, 'en'))
+  const run = effectScope().run(() => useFileRepair(createTranslator(fileRepairMessages, 'en')))!
   if (isCancelled) watch(run.progress, run.cancel, { flush: 'sync' })
   const input = toFile(...parts)
   await run.start(input, await findRecordingBugs([input], true), new Blob(['{"records":[]}']))
   expect(chooseFileToSave.mock.lastCall?.[0].suggestedName).toBe('a.b_fixed.odl')
   expect([endings, run.working.value]).toEqual([[ending], false])
   expect(run.outcome.value?.message).toContain(message)
+})
+
+test('a run that ends after its page was left is notified', async () => {
+  const output = { write: async () => {}, close: async () => {} }
+  chooseFileToSave.mockResolvedValue({ name: 'fixed.odl', createWritable: async () => output })
+  const notices = collectNotifications()
+  const page = effectScope()
+  const { start } = page.run(() => useFileRepair(createTranslator(fileRepairMessages, 'en')))!
+  const input = toFile(configuration(), profile)
+  const bugs = await findRecordingBugs([input], true)
+  await start(input, bugs)
+  page.stop()
+  await start(input, bugs)
+  expect(notices).toEqual([expect.stringContaining('saved as fixed.odl')])
 })

@@ -1,9 +1,10 @@
-import { ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import { messageOf } from '@/base/failures'
 import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
 import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { MissingCompensationError, loadCompensationList } from './compensation'
 import type { RecordingBugs } from './recording-bugs'
 import { repairRecording, type RepairJob } from './repair-recording'
@@ -23,6 +24,9 @@ export function useFileRepair(t: Translate) {
   const outcome = shallowRef<RepairOutcome>()
   let running: AbortController | undefined
   let progressReset: ReturnType<typeof setTimeout> | undefined
+  // The run goes on when its page is left.
+  let isPageGone = false
+  onScopeDispose(() => (isPageGone = true))
 
   /** Never fails: the user has been told. */
   async function start(input: File, bugs: RecordingBugs, compensationFile?: Blob): Promise<void> {
@@ -39,6 +43,7 @@ export function useFileRepair(t: Translate) {
       const compensationList = bugs.hasFWMagTempBug ? await loadCompensationList(compensationFile) : undefined
       await saveRepaired(target, { input, bugs, compensationList, signal, onProgress: now => (progress.value = now) })
       outcome.value = { kind: 'positive', message: t('outcome.done', { fileName: target.name }) }
+      if (isPageGone) reportSuccess(outcome.value.message, LogMap.FILE_EXPORT_OK)
     } catch (failure) {
       outcome.value = signal.aborted ? { kind: 'warning', message: t('outcome.canceled') } : report(failure)
     } finally {
@@ -50,7 +55,6 @@ export function useFileRepair(t: Translate) {
 
   function report(failure: unknown): RepairOutcome {
     const brief = t('outcome.failed', { reason: messageOf(failure) })
-    // The run goes on when its page is left.
     reportFailure(failure, LogMap.FILE_EXPORT_ERROR, brief)
     if (!(failure instanceof MissingCompensationError)) return { kind: 'negative', message: brief }
     return { kind: 'negative', message: t('outcome.noCompensation', { serialNumber: failure.serialNumber }) }

@@ -128,7 +128,7 @@ describe('a zip archive', () => {
     expect(messages).toEqual([state(ConversionState.saving), state(ConversionState.done)])
   })
 
-  test('holds a table of many pieces whole', { timeout: 30_000 }, async () => {
+  test('holds a table of many pieces whole', async () => {
     const records = [profiles(20_000)]
     const { text } = await runConverter(CsvConverter, records)
     const { bytes } = await runConverter(CsvZipConverter, records, { includeUnitsFile: false })
@@ -136,8 +136,10 @@ describe('a zip archive', () => {
     expect(unpack(bytes).map(([, content]) => content === `${text}\n`)).toEqual([true])
   })
 
-  test('is empty without records', async () => {
-    expect(unpack((await runConverter(CsvZipConverter, [[]])).bytes)).toEqual([])
+  test('is empty without sound records, and says so', async () => {
+    const { bytes, messages } = await runConverter(CsvZipConverter, [[damaged(profileRecord())]])
+    expect(unpack(bytes)).toEqual([])
+    expect(messages.slice(-2)).toEqual([{ type: 'empty' }, state(ConversionState.done)])
   })
 
   test('quotes in its units only what must be', () => {

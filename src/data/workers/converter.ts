@@ -30,6 +30,8 @@ export type WorkerMessage =
   | { type: 'error'; data: Error }
   /** Before "done", if at all: how many records had values for which their table has no place. */
   | { type: 'trimmed'; data: number }
+  /** Before "done": no sound record was of the types and times asked for. */
+  | { type: 'empty'; data?: undefined }
 
 const progressIntervalMs = 200
 
@@ -48,6 +50,7 @@ export class Converter {
   protected sensorConfig = defaultSensorConfig
   protected lastProgressUpdate = 0
   readonly #onMessage: ((message: WorkerMessage) => void) | undefined
+  #isEmpty = true
   #trimmedCount = 0
   #lastTrimmed: DataRecord | undefined
 
@@ -92,6 +95,7 @@ export class Converter {
       if (!signal.aborted) throw failure
       return this.sendMessage({ type: 'state', data: ConversionState.canceled })
     }
+    if (this.#isEmpty) this.sendMessage({ type: 'empty' })
     if (this.#trimmedCount > 0) this.sendMessage({ type: 'trimmed', data: this.#trimmedCount })
     this.sendMessage({ type: 'state', data: ConversionState.done })
   }
@@ -105,7 +109,10 @@ export class Converter {
     const { stream, size } = concatFileStreams(this.files)
     const { validDatasetIds, dateRange } = this.cfg
     const { abortController } = this
-    return visitDatasets(stream, { size, abortController, invalidAction: 'skip', validDatasetIds, dateRange }, visit)
+    return visitDatasets(stream, { size, abortController, invalidAction: 'skip', validDatasetIds, dateRange }, item => {
+      this.#isEmpty = false
+      visit(item)
+    })
   }
 
   protected get job(): Job {

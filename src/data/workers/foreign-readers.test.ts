@@ -89,7 +89,6 @@ function toNumber(field: string): number | null {
 
 test.for(tableTypes.map(type => [type.className, type] as const))(
   'CSV, zip and MAT agree on %s',
-  { timeout: 60_000 },
   async ([name, type]) => {
     const record = growRecord(type)
     const job = { level: ExportLevel.all, useAllDecimals: true }
@@ -127,7 +126,7 @@ test.for(tableTypes.map(type => [type.className, type] as const))(
   },
 )
 
-test('a MAT-file has its groups, their units and the configuration', { timeout: 60_000 }, async () => {
+test('a MAT-file has its groups, their units and the configuration', async () => {
   const echo = (index: number) =>
     frame(
       35,

@@ -18,9 +18,15 @@ interface JobListener {
   onSaving(): void
 }
 
+/** What a saved file lacks. */
+export interface Shortfall {
+  /** Records with values for which their table had no place. */
+  trimmedCount: number
+  isEmpty: boolean
+}
+
 export type JobResult =
-  /** `trimmedCount`: records with values for which their table had no place. */
-  | { state: ConversionState.done; trimmedCount: number }
+  | { state: ConversionState.done; shortfall: Shortfall }
   | { state: ConversionState.canceled }
   | { state: ConversionState.failed; error: unknown }
 
@@ -49,7 +55,7 @@ export function startConversionJob(
   let end: (result: JobResult) => void
   const ending = new Promise<JobResult>(resolve => (end = resolve))
   const fail = (error: unknown) => end({ state: ConversionState.failed, error })
-  let trimmedCount = 0
+  const shortfall: Shortfall = { trimmedCount: 0, isEmpty: false }
 
   const output = serveOutput(port1, {
     createWritable() {
@@ -62,7 +68,7 @@ export function startConversionJob(
 
   function followState(state: ConversionState): void {
     if (state === ConversionState.saving) listener.onSaving()
-    else if (state === ConversionState.done) end({ state, trimmedCount })
+    else if (state === ConversionState.done) end({ state, shortfall })
     else if (state === ConversionState.canceled) end({ state })
     else fail(new Error('Invalid state'))
   }
@@ -70,7 +76,8 @@ export function startConversionJob(
   worker.onmessage = ({ data: message }: MessageEvent<WorkerMessage>) => {
     if (message.type === 'progress') listener.onProgress(message.data)
     else if (message.type === 'state') followState(message.data)
-    else if (message.type === 'trimmed') trimmedCount = message.data
+    else if (message.type === 'trimmed') shortfall.trimmedCount = message.data
+    else if (message.type === 'empty') shortfall.isEmpty = true
     else fail(message.type === 'error' ? message.data : new Error('Unknown message type from worker'))
   }
   worker.onerror = event => {
@@ -84,7 +91,7 @@ export function startConversionJob(
       worker.onmessage = null
       worker.terminate()
       // A cancel can come too late: the file is what counts.
-      return (await output.end()) ? { state: ConversionState.done, trimmedCount } : result
+      return (await output.end()) ? { state: ConversionState.done, shortfall } : result
     }),
     cancel() {
       worker.postMessage({ type: 'cancel' } satisfies PageMessage)

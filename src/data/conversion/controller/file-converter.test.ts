@@ -160,12 +160,15 @@ describe('a conversion whose worker has begun its file', () => {
     expect(await getEnd()).toEqual(['Done', 'closed'])
   })
 
-  test('tells of values that had no place', async () => {
+  test.each([
+    ['values that had no place', { type: 'trimmed', data: 3 }, /^Incomplete Export: .* 3 data packages/],
+    ['a file without data', { type: 'empty' }, /^Empty Export/],
+  ])('tells of %s', async (_, message, notice) => {
     const { writer, events, getEnd } = await begin()
     await writer.close()
-    events.onmessage({ data: { type: 'trimmed', data: 3 } })
+    events.onmessage({ data: message })
     events.onmessage({ data: { type: 'state', data: ConversionState.done } })
-    expect(await getEnd()).toEqual(['Done', 'closed', expect.stringMatching(/^Incomplete Export: .* 3 data packages/)])
+    expect(await getEnd()).toEqual(['Done', 'closed', expect.stringMatching(notice)])
   })
 })
 

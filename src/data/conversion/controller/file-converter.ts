@@ -12,7 +12,7 @@ import {
 import { concatFileStreams } from '@/data/workers/input-files'
 import { visitDatasets } from '@/records/lookup'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
-import { startConversionJob, type ConversionJob, type JobResult } from './conversion-job'
+import { startConversionJob, type ConversionJob, type JobResult, type Shortfall } from './conversion-job'
 import {
   createDatasetInventory,
   type DatasetInventory,
@@ -26,6 +26,8 @@ interface FileConverterOptions extends Partial<ConversionConfig>, StatusCallback
   onLoadedChange?: (isLoaded: boolean) => void
   /** `cause` is the failure behind a text that doesn't name it. */
   onErrorMessage?: (title: string, text: string, cause?: unknown) => void
+  /** The file is in its place and lacks nothing. */
+  onSaved?: (fileName: string) => void
 }
 
 /** What a scan found. */
@@ -182,7 +184,7 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     const result = await job.result
     if (result.state === ConversionState.failed) result.error = (await findUnreadable(inputs)) ?? result.error
     job = undefined
-    reportResult(result)
+    reportResult(result, target.name)
   }
 
   function getOutputStem(): string {
@@ -191,17 +193,30 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     return only ? `${stem}_${lettersOnly(only.label)}` : stem
   }
 
-  function reportResult(result: JobResult): void {
+  function reportResult(result: JobResult, fileName: string): void {
     if (result.state === ConversionState.failed) {
       console.error(result.error)
       reportError('Conversion Error', 'There was an error during conversion, please contact support', result.error)
-    } else if (result.state === ConversionState.done && result.trimmedCount > 0) {
-      reportError(
-        'Incomplete Export',
-        `The file was saved, but ${result.trimmedCount} data packages have values that the first of their type lacks, such as more cells, other axes or another sensor. These values were left out. To get them, export a range that begins with such a package.`,
-      )
+    } else if (result.state === ConversionState.done) {
+      reportSaved(result.shortfall, fileName)
     }
     reportState(result.state)
+  }
+
+  function reportSaved({ isEmpty, trimmedCount }: Shortfall, fileName: string): void {
+    if (isEmpty) {
+      reportError(
+        'Empty Export',
+        'The file was saved, but it holds no data: the chosen datasets have no valid data packages in the chosen range.',
+      )
+    } else if (trimmedCount > 0) {
+      reportError(
+        'Incomplete Export',
+        `The file was saved, but ${trimmedCount} data packages have values that the first of their type lacks, such as more cells, other axes or another sensor. These values were left out. To get them, export a range that begins with such a package.`,
+      )
+    } else {
+      options.onSaved?.(fileName)
+    }
   }
 
   return {

@@ -3,10 +3,20 @@ import { createFileConverter, emptyFileMeta } from '@/data/conversion/controller
 import { defaultConversionConfig, PreferredCoordinateSystem } from '@/data/workers/conversion-config'
 import { logger, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { exceedsSizeLimit, padPressureSeries } from './panel-rules'
 
 /** Answers whether the files may be scanned; it tells the user itself why not. */
 export type FilesChecker = (files: File[]) => Promise<boolean>
+
+interface RunningExport {
+  fileName: string
+  status: { readonly progress: number; readonly text: string }
+  cancel(): void
+}
+
+/** Exports whose panel is gone. The next panel shows them, so that they can still be watched and cancelled. */
+export const exportsLeftRunning = shallowReactive(new Set<RunningExport>())
 
 /** The state of one converter panel, with the controller that lives as long as it does. */
 export function useConverterPanel(checkFiles: FilesChecker) {
@@ -18,6 +28,7 @@ export function useConverterPanel(checkFiles: FilesChecker) {
   const inputSizeMB = ref(0)
   const error = reactive({ title: '', text: '', detail: '', isOpen: false })
   let choiceCount = 0
+  let running: RunningExport | undefined
 
   const converter = createFileConverter({
     onProgressChange: fraction => (status.progress = fraction),
@@ -30,6 +41,8 @@ export function useConverterPanel(checkFiles: FilesChecker) {
       Object.assign(error, { title, text, detail, isOpen: true })
       reportFailure(new Error(detail ? `${text}: ${detail}` : text, { cause }), LogMap.FILE_EXPORT_ERROR, text)
     },
+    // The bar says "Done" for a second only, in which the save dialog may still be closing.
+    onSaved: fileName => reportSuccess(`The conversion is done and was saved as ${fileName}`, LogMap.FILE_EXPORT_OK),
   })
 
   const hasContent = computed(() => meta.value.content.length > 0)
@@ -50,8 +63,11 @@ export function useConverterPanel(checkFiles: FilesChecker) {
     { flush: 'sync' },
   )
 
-  // A scan serves nobody once the page is left. A conversion goes on to its file, and a failure is still notified.
-  onScopeDispose(() => void chooseFiles([]))
+  // A scan serves nobody once the page is left. A conversion goes on to its file, and its end is notified.
+  onScopeDispose(() => {
+    if (running && status.working) exportsLeftRunning.add(running)
+    else void chooseFiles([])
+  })
 
   async function chooseFiles(files: File[]): Promise<void> {
     const choice = ++choiceCount
@@ -75,7 +91,8 @@ export function useConverterPanel(checkFiles: FilesChecker) {
     }
   }
 
-  async function startExport(dialogTitle: string, fileCount: number): Promise<void> {
+  async function startExport(dialogTitle: string, files: File[]): Promise<void> {
+    if (running) return
     const config = JSON.stringify(converter.getCfg())
     void logger.genericLog(`Converting file: ${config}`, { code: LogMap.FILE_EXPORT_START, copyInsight: false })
     logger.genericInsight('Using feature', {
@@ -83,9 +100,12 @@ export function useConverterPanel(checkFiles: FilesChecker) {
       type: 'NewConverter',
       function: 'startExport',
       config,
-      fileCount,
+      fileCount: files.length,
     })
+    running = { fileName: files.map(file => file.name).join(', '), status, cancel: converter.cancel }
     await converter.convert(dialogTitle).catch(failure => reportFailure(failure, LogMap.FILE_EXPORT_ERROR))
+    exportsLeftRunning.delete(running)
+    running = undefined
   }
 
   return {

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { unzipSync } from 'fflate'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ref, watch } from 'vue'
+import { skipWaiting } from '@/engine/link/test-channel'
 import { error } from '../../../../simulator/peer/replies'
 import { groupRecorderFiles } from '../recorder-files'
 import { connectRecorder, listed } from '../test-recorder'
@@ -26,6 +27,7 @@ async function start() {
 }
 
 async function startImpatient(timeout = 600) {
+  skipWaiting()
   const recorder = await start()
   const execute = recorder.instrument.executeCommand.bind(recorder.instrument)
   const impatience = vi.spyOn(recorder.instrument, 'executeCommand')
@@ -86,7 +88,7 @@ test('replies that come after their file was given up get into no other', async 
   orders.conduct = () => void goOn()
   await downloadFileRange(listed('B.odl', 854), 0, 854, transfer, target)
   expect(saved.get('B.odl')).toEqual(other)
-}, 15_000)
+})
 
 test("fails with the fifth bad reply; a browser's folder keeps what came, but not in place of an earlier download", async () => {
   const { download, saved, orders, getRequests } = await start()

@@ -101,7 +101,7 @@ test.each<[ArrayLike<number>, string, string]>([
   expect([pickNumericType(values), widenKind(pickNumericType(values), [values])]).toEqual([picked, widened])
 })
 
-test('an accumulator keeps every value over its pages, in rows of one length', { timeout: 30_000 }, () => {
+test('an accumulator keeps every value over its pages, in rows of one length', () => {
   const values = [1, 300, 0.5, 70_000, 0.1, NaN].flatMap(value => new Array<number>(150_000).fill(value))
   const long = createValueAccumulator(1)
   values.forEach(long.pushValue)
