@@ -15,6 +15,7 @@ export interface LineMapping {
   rotation?: string
   /** Size of each marker in pixels. */
   size?: string
+  /** Values for a fill by palette. Lines are filled solid or by `color`, so it changes nothing that is drawn. */
   lookupValue?: string
   /** 8-bit flags: only a 1 shows its point. */
   mask?: string

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount, type VueWrapper } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
@@ -78,6 +78,31 @@ test.each([
   const charts = chartsOf(mount(TvCurrentProfileDashboard, { props: { coordinateSystem, state }, global: global() }))
   expect(charts.map(({ series }) => series.map(entry => entry.label).join(' '))).toEqual(labels)
   expect(charts.findIndex(({ chart }) => chart?.x.look.isVisible)).toBe(labels.length - 1)
+})
+
+test('titles, axes and legends follow a change of language', async () => {
+  const i18n = createAppI18n()
+  const options = { global: { plugins: [[Quasar, quasarOptions] as never, i18n] } }
+  const state = { showAmplitude: false, showCorrelation: false }
+  const dashboards = [
+    mount(TvSpectrumDashboard, {
+      props: { data: spectrum, state: { showProjectionsAndDistribution: true } },
+      ...options,
+    }),
+    mount(TvCurrentProfileDashboard, { props: { coordinateSystem: 'ENU', state }, ...options }),
+  ]
+  i18n.global.locale.value = 'de'
+  await flushPromises()
+  const texts = dashboards
+    .flatMap(chartsOf)
+    .map(({ title, chart, series }) => [title, chart?.y.look.title, series[0].label])
+  expect(texts).toEqual([
+    ['Echtzeit', 'Amplitude', 'Strahl 1'],
+    ['Schnitt @ 3s', 'Frequenz', 'Strahl 1'],
+    ['Zeitreihe @ 20.0 kHz', 'Amplitude', 'Strahl 1'],
+    ['Verteilung', 'Anteil', 'Strahl 1'],
+    ['Zeitreihe @ 2.0 m', 'Geschwindigkeit', 'Ost'],
+  ])
 })
 
 test('two beams have no third series', () => {

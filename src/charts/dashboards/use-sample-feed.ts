@@ -74,10 +74,10 @@ export function useSampleFeed<Sample extends { ts: number }>(
   return strategy
 }
 
-/** The title of a chart that shows the moment of the time cursor. */
-export function sliceTitle(time: number, strategy: AxisStrategy, formatElapsed: (ms: number) => string): string {
+/** The moment of the time cursor, for the title of the chart that shows it. */
+export function formatCursorTime(time: number, strategy: AxisStrategy, formatElapsed: (ms: number) => string): string {
   const isDate = strategy.tickFormat === 'dateTime' && !Number.isNaN(new Date(time).getTime())
-  return `Slice @ ${isDate ? timeOfDay.format(time) : formatElapsed(time)}`
+  return isDate ? timeOfDay.format(time) : formatElapsed(time)
 }
 
 const timeOfDay = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })

@@ -20,9 +20,6 @@ import { measurements } from './measurements'
 import { startMeasurement } from './start-measurement'
 import { stopDiagnostics, stopMeasurement } from './stop-measurement'
 
-// Reading an instrument takes a hundred commands, each with its pause.
-vi.setConfig({ testTimeout: 30_000 })
-
 const { spectrum, probeCheck } = measurements
 const started = ['SETPLAN,FN=""', 'START']
 const nameBack = 'SETPLAN,FN="DEP01"'

@@ -18,7 +18,6 @@ import { dropSpentSnapshot, leaveLiveDataPage, stopDataStream, stopLiveData } fr
 
 // The link's pause after each reply adds up when the whole instrument is read.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
-vi.setConfig({ testTimeout: 30_000 })
 
 const planned = 'PLAN FN="DEP01" MIAVG=600\nAVG AI=60 NPING=10\nSPECTRUM EN=1'
 const testSetUp = ['SETDEFAULT,CONFIG', 'SETPLAN,FN=""', 'SETAVG,AI=1,NPING=1', 'SETPLAN,MIAVG=1']

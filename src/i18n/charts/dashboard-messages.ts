@@ -1,0 +1,42 @@
+import { defineMessages } from '../messages'
+
+/** By the English name, which is all that the dashboards' data know. */
+export const dashboardMessages = defineMessages({
+  Realtime: { en: 'Realtime', de: 'Echtzeit', fr: 'Temps réel', es: 'Tiempo real', pt: 'Tempo real', ja: 'リアルタイム', zh: '实时' },
+  'Average (Last 60s)': {
+    en: 'Average (Last 60s)',
+    de: 'Mittel (letzte 60 s)',
+    fr: 'Moyenne (60 dernières s)',
+    es: 'Promedio (últimos 60 s)',
+    pt: 'Média (últimos 60 s)',
+    ja: '平均（直近 60 秒）',
+    zh: '平均（最近 60 秒）',
+  },
+  'Average (Cumulative)': {
+    en: 'Average (Cumulative)',
+    de: 'Mittel (seit dem Start)',
+    fr: 'Moyenne (cumulée)',
+    es: 'Promedio (acumulado)',
+    pt: 'Média (acumulada)',
+    ja: '平均（累積）',
+    zh: '平均（累计）',
+  },
+  Slice: { en: 'Slice', de: 'Schnitt', fr: 'Coupe', es: 'Corte', pt: 'Corte', ja: '断面', zh: '切片' },
+  'Time Series': { en: 'Time Series', de: 'Zeitreihe', fr: 'Série temporelle', es: 'Serie temporal', pt: 'Série temporal', ja: '時系列', zh: '时间序列' },
+  Distribution: { en: 'Distribution', de: 'Verteilung', fr: 'Distribution', es: 'Distribución', pt: 'Distribuição', ja: '分布', zh: '分布' },
+  Echogram: { en: 'Echogram', de: 'Echogramm', fr: 'Échogramme', es: 'Ecograma', pt: 'Ecograma', ja: 'エコーグラム', zh: '回波图' },
+  Frequency: { en: 'Frequency', de: 'Frequenz', fr: 'Fréquence', es: 'Frecuencia', pt: 'Frequência', ja: '周波数', zh: '频率' },
+  Distance: { en: 'Distance', de: 'Abstand', fr: 'Distance', es: 'Distancia', pt: 'Distância', ja: '距離', zh: '距离' },
+  Range: { en: 'Range', de: 'Entfernung', fr: 'Distance', es: 'Distancia', pt: 'Distância', ja: '距離', zh: '距离' },
+  Count: { en: 'Count', de: 'Anteil', fr: 'Part', es: 'Proporción', pt: 'Proporção', ja: '割合', zh: '占比' },
+  Amplitude: { en: 'Amplitude', de: 'Amplitude', fr: 'Amplitude', es: 'Amplitud', pt: 'Amplitude', ja: '振幅', zh: '振幅' },
+  Correlation: { en: 'Correlation', de: 'Korrelation', fr: 'Corrélation', es: 'Correlación', pt: 'Correlação', ja: '相関', zh: '相关性' },
+  Velocity: { en: 'Velocity', de: 'Geschwindigkeit', fr: 'Vitesse', es: 'Velocidad', pt: 'Velocidade', ja: '流速', zh: '流速' },
+  Speed: { en: 'Speed', de: 'Betrag', fr: 'Module', es: 'Módulo', pt: 'Módulo', ja: '速さ', zh: '速率' },
+  Direction: { en: 'Direction', de: 'Richtung', fr: 'Direction', es: 'Dirección', pt: 'Direção', ja: '方向', zh: '方向' },
+  East: { en: 'East', de: 'Ost', fr: 'Est', es: 'Este', pt: 'Leste', ja: '東', zh: '东' },
+  North: { en: 'North', de: 'Nord', fr: 'Nord', es: 'Norte', pt: 'Norte', ja: '北', zh: '北' },
+  Up: { en: 'Up', de: 'Auf', fr: 'Haut', es: 'Arriba', pt: 'Cima', ja: '上', zh: '上' },
+  Down: { en: 'Down', de: 'Ab', fr: 'Bas', es: 'Abajo', pt: 'Baixo', ja: '下', zh: '下' },
+  Beam: { en: 'Beam', de: 'Strahl', fr: 'Faisceau', es: 'Haz', pt: 'Feixe', ja: 'ビーム', zh: '波束' },
+})
