@@ -35,6 +35,7 @@ it('keeps the release log open through the first navigation', async () => {
   })
   features.ReleaseLogDialog = async () => ({ default: ReleaseLogDialog })
   await versionCheck({ app, router })
+  await expect.poll(() => document.body.textContent).toContain('What is new')
   await sleep(100)
   expect(document.body.textContent).toContain('What is new: true')
   expect(acknowledge).not.toHaveBeenCalled()

@@ -43,7 +43,10 @@ export interface Features {
    */
   stopDiagnostics: () => Promise<void>
 
-  /** For the guard of other pages: ends the compass stream and writes the old offsets back. Reports its own failures. */
+  /**
+   * Ends the compass stream and writes the old offsets back. Reports its own failures, after which
+   * `isStreamingCalibration` is still set.
+   */
   stopCalibration: () => Promise<void>
 
   /** For an instrument that takes commands: writes back offsets that an earlier connection has left zero. Never fails. */

@@ -25,11 +25,17 @@ const units: Partial<Record<string, string>> = {
 
 function completeNotes({ subCommands, parameters }: CommandEntry, notes: EntryNotes): EntryNotes {
   const subject = notes.docName.replace(/^[A-Z](?=[a-z])/, letter => letter.toLowerCase())
+  // Calibrations are documented without examples, but for those of their notes.
+  const examples = notes.sectionType === 'CALIBRATION' && { exampleCommand: [], exampleAPI: [] }
   const commands = subCommands.map(({ command, commandType }) => {
     const verb = command.endsWith('LIM') ? verbs.GETSPECIFIEDLIMIT : (verbs[commandType] ?? 'Get')
     return [
       command,
-      { ...(subCommands.length > 1 && { description: [`${verb} ${subject}`] }), ...notes.commands?.[command] },
+      {
+        ...examples,
+        ...(subCommands.length > 1 && { description: [`${verb} ${subject}`] }),
+        ...notes.commands?.[command],
+      },
     ]
   })
   const labels = parameters.map(({ argument, apiName, type }) => {

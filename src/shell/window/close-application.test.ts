@@ -26,6 +26,15 @@ it('closes at once without a link', async () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
+it('keeps link and window when the user would rather not', async () => {
+  const step = vi.fn()
+  await createCloser(
+    () => ({ disconnect: step, logUnmountApp: step, close: step }),
+    async () => false,
+  )()
+  expect(step).not.toHaveBeenCalled()
+})
+
 it('leaves the window open after a failure, and tries again on the next click', async () => {
   const close = vi.fn()
   const logUnmountApp = vi.fn().mockRejectedValueOnce(new Error('disk full')).mockResolvedValue(undefined)

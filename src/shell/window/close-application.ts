@@ -14,12 +14,13 @@ const disconnectPauseMs = 1000
  * Gives the handler of a close button. A failed step leaves the window open, and the next click starts anew; a click
  * while the steps run is ignored.
  */
-export function createCloser(getSteps: () => CloseSteps): () => Promise<void> {
+export function createCloser(getSteps: () => CloseSteps, mayClose = async () => true): () => Promise<void> {
   let isClosing = false
   return async () => {
     if (isClosing) return
     isClosing = true
     try {
+      if (!(await mayClose())) return
       const { disconnect, logUnmountApp, close } = getSteps()
       if (disconnect) {
         await disconnect()

@@ -10,6 +10,12 @@ const modeCodes = [
 ]
 const inquiry = (code: string, mode: string) => ({ ...exchange('INQ', code), description: `(In ${mode} mode)` })
 
+/** The elements come row by row with three decimals; "..." stands for each. */
+function matrixQuery(keyword: string, size: number) {
+  const elements = Object.keys(matrix(size)).map(name => `${name}=...`)
+  return exchange(keyword, [keyword, `ROWS=${size}`, `COLS=${size}`, ...elements].join())
+}
+
 const dataFormats = {
   2: 'Binary v2',
   3: 'Binary v3',
@@ -211,8 +217,8 @@ export const readOuts = {
         'Cell indexes are: first number for row and second index for column.',
       ],
       commands: {
-        GETXFAVG: command('Get the transfer matrix of average measurements', 'GETXFAVG'),
-        GETXFBURST: command('Get the transfer matrix of burst measurements', 'GETXFBURST'),
+        GETXFAVG: command('Get the transfer matrix of average measurements', matrixQuery('GETXFAVG', 3)),
+        GETXFBURST: command('Get the transfer matrix of burst measurements', matrixQuery('GETXFBURST', 4)),
       },
       parameters: { ROWS: whole('Number of rows'), COLS: whole('Number of columns'), ...matrix(4) },
     },

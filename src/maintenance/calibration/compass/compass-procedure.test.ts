@@ -111,7 +111,7 @@ it('keeps them out when the offsets are refused, until their card has written th
   expect([instruments.isStreamingCalibration, told]).toEqual([true, expect.arrayContaining([notRestored])])
   refuse()
   await settle(stopCompassCalibration())
-  expect(listChanges()).toEqual([zeroing, restoring, restoring])
+  expect([instruments.isStreamingCalibration, listChanges()]).toEqual([false, [zeroing, restoring, restoring]])
 })
 
 it('stops an instrument at the second attempt', async () => {

@@ -39,13 +39,14 @@ export function openCompassProcedure(instrument: Instrument): CompassProcedure {
   return procedure
 }
 
-/** For the guard card of other pages: completes when the stream has ended and the old offsets are back. */
+/** For other pages, Disconnect and the close button: completes when the stream has ended and the old offsets are back. */
 export async function stopCompassCalibration(): Promise<void> {
-  const { instrument } = useInstrumentStore()
+  const instrumentStore = useInstrumentStore()
+  const { instrument } = instrumentStore
   if (!instrument) return
   const running = procedures.get(instrument)
   if (running) await running.abandon()
-  else await useInstrumentOffsets(instrument).putBack()
+  else if (await useInstrumentOffsets(instrument).putBack()) instrumentStore.isStreamingCalibration = false
 }
 
 function createCompassProcedure(instrument: Instrument) {

@@ -43,6 +43,14 @@ export function isImageGood({ type, data, fileOk }: FirmwareFile): boolean {
   return data.length > 0 && fileOk !== false && (type === 'orx' || holdsProgram(data))
 }
 
+/** Only the unchanged version is a failure: the offered one is no more than the name of a file. */
+export function assertUpgraded(instrument: OrvexInstrument, replaced: FirmwareVersion, offered?: FirmwareVersion) {
+  const isReplaced = (version: FirmwareVersion) => compareFirmware(version, replaced) === 0
+  if (!offered || isReplaced(offered) || !isReplaced(readRunningVersion(instrument))) return
+  const wanted = `${offered.major}_${offered.minor}`
+  throw new Error(`The instrument still reports firmware ${describeRunningVersion(instrument)}, not ${wanted}`)
+}
+
 /** The key of what to ask the user; nothing for a file that is newer than the running firmware. */
 export function findVersionQuestion(running: FirmwareVersion, offered?: FirmwareVersion): string | undefined {
   if (!offered) return 'orvexFirmware.couldNotParse'

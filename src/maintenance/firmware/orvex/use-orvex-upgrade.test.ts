@@ -110,6 +110,17 @@ describe('over the serial line', () => {
     expect([tab.upgrade.state.step, tab.app.isUpdatingFw, tab.instruments.fwVersion?.dspMinor]).toEqual([3, false, 10])
   })
 
+  it.each([
+    ['is newer', 'v10005_10.ldr', 2],
+    ['is the same', 'v10005_9.ldr', 3],
+    ['is not told', 'image.ldr', 3],
+  ])('judges an unchanged version by the name of the file, whose version %s', async (_, name, step) => {
+    const { upgrade, run } = await openTab('serial', 'ondrel2')
+    vi.mocked(confirmDialog).mockResolvedValue(true)
+    await run({ ...makeImage('ldr', '10005_9', 100), name })
+    expect(upgrade.state.step).toBe(step)
+  })
+
   it('begins in the bootloader after a refused packet', async () => {
     const { firmware, upgrade, app, run, expectUntouched } = await openTab('serial', 'ondrel2')
     firmware.bootloader.conduct = packet => (packet > 1 ? nack() : undefined)
@@ -222,6 +233,15 @@ describe('through the network board', () => {
     upgrades.reboot = 'ignored'
     await run(orx)
     expect(upgrade.state.errorCause).toContain('The instrument did not restart')
+    expect(app.isUpdatingFw).toBe(false)
+    await expectUntouched()
+  })
+
+  it('erases nothing when the instrument comes back with its old firmware', async () => {
+    const { upgrade, firmware, app, run, expectUntouched } = await openTab('network', 'welm2')
+    firmware.install = () => {}
+    await run(orx)
+    expect(upgrade.state.errorCause).toMatch(/still reports firmware \d+_\d+, not 10005_10/)
     expect(app.isUpdatingFw).toBe(false)
     await expectUntouched()
   })

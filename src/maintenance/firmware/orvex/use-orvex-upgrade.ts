@@ -2,7 +2,7 @@ import { Lang } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef } from 'vue'
 import { messageOf } from '@/base/failures'
 import { sleep } from '@/base/timing'
-import type { FirmwareFile, FirmwareFileType } from '@/engine/firmware/firmware-file'
+import type { FirmwareFile, FirmwareFileType, FirmwareVersion } from '@/engine/firmware/firmware-file'
 import { createStepFlags } from '@/engine/firmware/firmware-update'
 import type { Translate } from '@/i18n/messages'
 import { commandLineTool, LogMap } from '@/instruments/logging/logger'
@@ -13,7 +13,14 @@ import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { confirmDialog } from '@/shell/confirm-dialog'
 import { beginUpgrade, endFailedUpgrade, endUpgrade, waitForReboot } from '../reboot'
 import { resetCompassIfDue } from './compass-reset'
-import { findFileKind, findVersionQuestion, isImageGood, readImage, readRunningVersion } from './firmware-choice'
+import {
+  assertUpgraded,
+  findFileKind,
+  findVersionQuestion,
+  isImageGood,
+  readImage,
+  readRunningVersion,
+} from './firmware-choice'
 import { tell } from './tell'
 
 const formatLimitMs = 10_000
@@ -94,6 +101,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     const file = image.value
     if (!file || !fwIsGood.value || state.hasStarted) return
     const upgraded = getInstrument()
+    const replaced = readRunningVersion(upgraded)
     const isNetworkLink = isOnNetwork()
     Object.assign(state, { hasStarted: true, step: 2 })
     progress.value = 0
@@ -105,7 +113,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
       return fail('Got an error while uploading firmware.', failure, !isNetworkLink)
     }
     try {
-      await (isNetworkLink ? finishAfterReboot(upgraded) : finishOnSerialLink(upgraded))
+      await (isNetworkLink ? finishAfterReboot : finishOnSerialLink)(upgraded, replaced, file)
     } catch (failure) {
       await fail('Failed to finish firmware update.', failure, true)
     }
@@ -123,21 +131,23 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   }
 
   /** The upload has formatted the recorder and saved the defaults itself. */
-  async function finishOnSerialLink(instrument: OrvexInstrument): Promise<void> {
+  async function finishOnSerialLink(instrument: OrvexInstrument, replaced: FirmwareVersion, file: FirmwareFile) {
     await instrument.initialize()
     instrumentStore.refreshInstrument()
     // It is away for a frame, in which a page that is not upgrading would be taken down.
     await new Promise(resolve => requestAnimationFrame(resolve))
+    assertUpgraded(instrument, replaced, file.bbpVersion)
     const news = [t('orvexFirmware.done'), t('orvexFirmware.instrumentWasSuccessfullyUpgraded')] as const
     await succeed(instrument)
     void tell(...news)
   }
 
-  async function finishAfterReboot(upgraded: OrvexInstrument): Promise<void> {
+  async function finishAfterReboot(upgraded: OrvexInstrument, replaced: FirmwareVersion, file: FirmwareFile) {
     state.isAwaitingReboot = true
     const instrument = await waitForReboot(upgraded).finally(() => (state.isAwaitingReboot = false))
     if (!instrument) return reset()
     console.log('Reconnected (ORVEX)!')
+    assertUpgraded(instrument, replaced, file.bbpVersion)
     const flags = updateFlags.value
     flags.verifiedFw = true
     await instrument.formatRecorder({ timeout: formatLimitMs })
