@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { expect, it } from 'vitest'
 import { listDialogCalls, type DialogRequest } from '@/host/dialog-programs'
 
@@ -27,4 +28,8 @@ it('gives AppleScript one fixed script, and the names as its arguments', () => {
   const [{ program, args }] = listDialogCalls('darwin', hostile)
   const script = listDialogCalls('darwin', harmless)[0].args[1]
   expect([program, ...args]).toEqual(['osascript', '-e', script, 'save', hostile.title, '/data', name])
+})
+
+it('begins the choice of a folder in a real one', () => {
+  expect(listDialogCalls('linux', harmless)[0].args).toContain(`--filename=${homedir()}/`)
 })

@@ -34,6 +34,8 @@ function callZenity({ kind, title, path, filters }: DialogRequest): DialogCall {
   if (kind === 'folder') args.push('--directory')
   if (kind === 'files') args.push('--multiple')
   if (path) args.push(`--filename=${path}`)
+  // It would open on "Recent", where no folder can be made and a typed one is not accepted.
+  else if (kind === 'folder') args.push(`--filename=${homedir()}/`)
   for (const { name, extensions } of filters) args.push(`--file-filter=${name} | ${toPatterns(extensions, ' ')}`)
   return { program: 'zenity', args }
 }

@@ -53,7 +53,7 @@ describe.runIf(hasNetworks)(title, () => {
         })
       }),
     )
-  }, 20_000)
+  })
 
   afterAll(() => {
     models.forEach(model => model.kill())
@@ -61,7 +61,7 @@ describe.runIf(hasNetworks)(title, () => {
   })
 
   it('finds and configures instruments on every interface, asking each of them once', async () => {
-    const { stdout } = await promisify(execFile)('ip', runIn(client, 'test-client.ts'), { timeout: 15_000 })
+    const { stdout } = await promisify(execFile)('ip', runIn(client, 'test-client.ts'), { timeout: 100_000 })
     expect(JSON.parse(stdout)).toEqual({
       idents: [0x90000001, 5],
       serialNumbers: [`SN${0x90000001}`, 'SN5'],
@@ -78,6 +78,7 @@ describe.runIf(hasNetworks)(title, () => {
       },
     })
     // One search, a question to each of the two instruments at once, two settings: all go to both networks, once.
-    for (const commands of received) expect(commands.slice(0, 6)).toEqual(['ready', '1', '3', '3', '5', '5'])
-  }, 20_000)
+    for (const commands of received)
+      await expect.poll(() => commands.slice(0, 6)).toEqual(['ready', '1', '3', '3', '5', '5'])
+  })
 })

@@ -105,4 +105,4 @@ it('goes on with a long write while bytes come in now and then', async () => {
   }
   await written
   await port.dispose()
-}, 20_000)
+})

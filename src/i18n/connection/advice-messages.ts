@@ -74,6 +74,15 @@ export const adviceMessages = defineMessages({
     ja: '{host} がポート {port} への接続を拒否しました。機器のアドレスが正しいこと、他のプログラムが接続していないことを確認してください。',
     zh: '{host} 拒绝了端口 {port} 上的连接。请确认这是仪器的地址，且没有其他程序与其连接。',
   },
+  pellixFromList: {
+    en: 'A Pellix 2 must be chosen from the list of instruments.',
+    de: 'Ein Pellix 2 muss aus der Liste der Geräte gewählt werden.',
+    fr: 'Un Pellix 2 doit être choisi dans la liste des instruments.',
+    es: 'Un Pellix 2 debe elegirse en la lista de instrumentos.',
+    pt: 'Um Pellix 2 deve ser escolhido na lista de instrumentos.',
+    ja: 'Pellix 2 は機器の一覧から選択してください。',
+    zh: 'Pellix 2 必须从仪器列表中选择。',
+  },
   addressSilent: {
     en: '{host} does not answer on port {port}. Check power, network cable and address.',
     de: '{host} antwortet auf Port {port} nicht. Prüfen Sie Stromversorgung, Netzwerkkabel und Adresse.',

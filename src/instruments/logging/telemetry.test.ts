@@ -17,7 +17,7 @@ test('no report holds the access token of the page', async () => {
   failure.stack = `Error: No such file\n    at readFailure (${location.origin}/${location.search}:371:28)`
   telemetry.trackException(failure, { source: location.href })
   const readSent = () => (dispatchEvent(new Event('pagehide')), bodies.join())
-  await expect.poll(readSent, { timeout: 20_000 }).toContain('readFailure')
+  await expect.poll(readSent).toContain('readFailure')
   expect(readSent()).toContain('26114/#/connection')
   expect(readSent()).not.toContain('sesame')
-}, 30_000)
+})

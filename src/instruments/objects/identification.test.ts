@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { settings } from '@/base/settings'
+import { skipWaiting } from '@/engine/link/test-channel'
 import { ack, error, ok } from '../../../simulator/peer/replies'
 import { HorizontalProfiler2DInstrument } from './families/horizontal-profiler-2d'
 import { Ondrel2Instrument } from './families/ondrel2'
@@ -15,11 +16,6 @@ import {
 } from './identity-text'
 import { linkTo, type TestLink } from './test-peer'
 
-vi.mock('@/base/timing', async importOriginal => {
-  const real = await importOriginal<typeof import('@/base/timing')>()
-  return { ...real, sleep: (ms: number) => real.sleep(ms / 100) }
-})
-
 const { breakString } = settings
 const credentials = { username: 'tavrel', password: 'secret' }
 const provide = vi.fn(async () => credentials)
@@ -28,6 +24,7 @@ const fresh = { isStarted: false }
 let link: TestLink
 
 beforeEach(() => {
+  skipWaiting()
   provide.mockClear()
   for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockReturnValue()
 })

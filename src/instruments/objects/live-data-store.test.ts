@@ -165,7 +165,7 @@ test('a long fast stream loses no record and takes no more memory than its begin
   expect(received).toBe(refreshes * perRefresh)
   collectGarbage()
   expect(process.memoryUsage().heapUsed - early).toBeLessThan(2_000_000)
-}, 30_000)
+})
 
 test('fewer records are kept when they are huge', () => {
   const ring = new RecordRingBuffer('Echo', 1024)

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { BaseLogMap } from '@/base/log-codes'
 import { settings } from '@/base/settings'
+import { sleep } from '@/base/timing'
 import type { PickedFile } from '@/engine/files/file-access'
+import { skipWaiting } from '@/engine/link/test-channel'
 import { frame } from '@/records/kit/test-frame'
 import { error, ok } from '../../../simulator/peer/replies'
 import { Ondrel2Instrument } from './families/ondrel2'
@@ -9,11 +11,6 @@ import { Pellix2Instrument } from './families/pellix2'
 import { VeyraInstrument } from './families/veyra'
 import { Welm2Instrument } from './families/welm2'
 import { linkTo, type Answers, type TestLink } from './test-peer'
-
-vi.mock('@/base/timing', async importOriginal => {
-  const real = await importOriginal<typeof import('@/base/timing')>()
-  return { ...real, sleep: (ms: number) => real.sleep(ms / 100) }
-})
 
 const { breakString, confirmCode } = settings
 const breakOnSerial = ['@@@@@@', breakString, breakString]
@@ -52,6 +49,7 @@ async function connectInCommandMode(options?: Parameters<typeof linkTo>[1]) {
 }
 
 beforeEach(() => {
+  skipWaiting()
   for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 
@@ -253,7 +251,7 @@ describe('setMode', () => {
     expect(instrument.eState.value).toBe(expected)
   })
 
-  test('an instrument that hears nothing and goes on sending is given up', { timeout: 20_000 }, async () => {
+  test('an instrument that hears nothing and goes on sending is given up', async () => {
     await connectInCommandMode()
     const { executeCommand } = link.device
     vi.spyOn(link.device, 'executeCommand').mockImplementation(request => executeCommand(request, { timeout: 300 }))
@@ -336,7 +334,8 @@ describe('settings', () => {
     }
     const open = (content: object): PickedFile => ({
       queryPermission: async () => 'granted',
-      getFile: async () => new Blob([JSON.stringify(content)]),
+      // A real one is read in real time, while the instrument's fake time runs on until it has to be woken.
+      getFile: async () => ({ text: async () => JSON.stringify(content) }) as Blob,
       createWritable: () => Promise.reject(new Error('read only')),
     })
     const content = { family: 'ORVEX', type: 'ondrel2', id: 'Other', serialNumber: 7, config, plan: {} }
@@ -403,7 +402,8 @@ describe('streaming', () => {
     link.peer.send(frame(48, new Uint8Array(8)))
     link.peer.send(frame(21, [3]))
     link.peer.send(text(1))
-    await vi.waitFor(() => expect(instrument.data.readRawCounts().get('StringData')?.count).toBe(2))
+    await sleep(1000)
+    expect(instrument.data.readRawCounts().get('StringData')?.count).toBe(2)
     expect(logger.genericError.mock.calls).toEqual([
       [new Error('Unknown data class'), expect.objectContaining({ code: BaseLogMap.PARSER_ERROR, notifyUser: false })],
       [expect.any(RangeError), expect.objectContaining({ notifyUser: false })],
@@ -423,7 +423,8 @@ describe('streaming', () => {
     })
     await instrument.startStreaming()
     link.peer.send(text(1))
-    await vi.waitFor(() => expect(instrument.isStreaming.value).toBe(false))
+    await sleep(5000)
+    expect(instrument.isStreaming.value).toBe(false)
     const notice = { notifyUser: true, notifyOptions: { message: 'Parser error' } }
     expect(logger.genericError.mock.calls).toEqual([[new Error('broken'), expect.objectContaining(notice)]])
     expect(link.takeRaw().at(-1)).toBe('MC')

@@ -1,18 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { skipWaiting } from '@/engine/link/test-channel'
 import { ack, nack } from '../../../simulator/peer/replies'
 import { writtenBack } from './configuration'
 import { PellixInstrument } from './families/tessel'
 import { linkTo, type TestLink } from './test-peer'
 
-vi.mock('@/base/timing', async importOriginal => {
-  const real = await importOriginal<typeof import('@/base/timing')>()
-  return { ...real, sleep: (ms: number) => real.sleep(ms / 100) }
-})
-
 let link: TestLink
 let instrument: PellixInstrument
 
 beforeEach(async () => {
+  skipWaiting()
   for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockReturnValue()
   link = await linkTo(
     {

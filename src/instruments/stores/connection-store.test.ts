@@ -240,6 +240,21 @@ test('what could not be opened is told, unless nothing was chosen', async () => 
   await expectUnconnected()
 })
 
+test.each([
+  { lateCount: 2, portCount: 1, expected: [] },
+  { lateCount: Infinity, portCount: 0, expected: ['Scanning for serially connected device failed'] },
+])(
+  'ports that are listed too late $lateCount times are asked for again',
+  async ({ lateCount, portCount, expected }) => {
+    const serial = navigator.serial!
+    const { requestPort } = serial
+    let count = 0
+    serial.requestPort = () => sleep(count++ < lateCount ? 1500 : 0).then(() => requestPort())
+    await settle(store.getPortList())
+    expect([store.portList.length, takeTold()]).toEqual([portCount, expected])
+  },
+)
+
 test('the rate search finds the instrument', async () => {
   host.instrument = createInstrument('ondrel2', ['INST BR=19200'])
   store.isAutoBaud = true

@@ -44,6 +44,17 @@ it.each([
   expect(connect).toHaveBeenCalledWith('network', type)
 })
 
+it('takes the typed address of a listed instrument for a click on its row', async () => {
+  const connect = vi.fn(async () => undefined)
+  const store: HostChoice = { connect }
+  const choice = createInstrumentChoice(store, () => [ondrel, pellix])
+  await choice.selectDiscovered(ondrel)
+  store.networkHostName = '192.168.1.20'
+  await choice.connectToHost()
+  expect(connect).toHaveBeenCalledExactlyOnceWith('network', 'pellix2')
+  expect(store.hostName).toBe('buoy.local')
+})
+
 it('knows the type of the instrument that was chosen before the form was away', async () => {
   const connect = vi.fn(async () => undefined)
   const store: HostChoice = { connect }

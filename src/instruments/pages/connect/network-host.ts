@@ -24,13 +24,21 @@ const pellixHostName = 'tavrel-5'
 let lastChosen: InstrumentIdentity | undefined
 
 /** The user picks an instrument from the list with one click, and connects to it with a second one right after. */
-export function createInstrumentChoice(store: HostChoice) {
+export function createInstrumentChoice(store: HostChoice, getListed: () => InstrumentIdentity[] = () => []) {
   let selected: InstrumentIdentity | undefined
   let clickTimer: ReturnType<typeof setTimeout> | undefined
 
   function endClick(): void {
     clearTimeout(clickTimer)
     clickTimer = undefined
+  }
+
+  function choose(identity: InstrumentIdentity): void {
+    selected = identity
+    lastChosen = identity
+    store.networkHostName = getAddress(identity)
+    store.hostName = `${identity.dataName}.local`
+    store.hostNameAddress = getAddress(identity)
   }
 
   function findType(): string | undefined {
@@ -40,21 +48,19 @@ export function createInstrumentChoice(store: HostChoice) {
   }
 
   async function connectToHost(): Promise<void> {
+    // The list marks the row of a typed address as chosen, so it must count as chosen.
+    const marked = [selected, ...getListed()].find(each => each && getAddress(each) === store.networkHostName)
+    if (marked) choose(marked)
     await store.connect('network', findType())
   }
 
   return {
     connectToHost,
     async selectDiscovered(identity: InstrumentIdentity): Promise<void> {
-      const address = getAddress(identity)
-      selected = identity
-      lastChosen = identity
-      const isSecondClick = clickTimer !== undefined && store.networkHostName === address
+      const isSecondClick = clickTimer !== undefined && store.networkHostName === getAddress(identity)
       endClick()
+      choose(identity)
       if (isSecondClick) return connectToHost()
-      store.networkHostName = address
-      store.hostName = `${identity.dataName}.local`
-      store.hostNameAddress = address
       clickTimer = setTimeout(endClick, doubleClickMs)
     },
   }

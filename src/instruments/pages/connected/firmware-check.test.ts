@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { settings } from '@/base/settings'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { checkFirmware, planFirmwareCheck } from './firmware-check'
 
@@ -10,7 +11,10 @@ vi.mock('@/base/settings', async load => {
   return { settings: { ...settings, updateListUrl: 'http://updates.test/' } }
 })
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 function publish(updates: string | undefined) {
   const list = `<updates><firmware><instrument name="Ondrel" family="ondrel2">${updates}</instrument></firmware></updates>`
@@ -30,6 +34,15 @@ test('the lookup needs a family with updates and a version', () => {
   expect(plan('pellix2', { str: '1.2.3' })).toEqual({ name: 'Pellix', running: { str: '1.2.3' } })
   const unknown = [plan('ondrel2'), plan('welm2', { dspMinor: 3 }), plan('pellix2', {}), plan('veyra', { dsp: 1 })]
   expect(unknown).toEqual([undefined, undefined, undefined, undefined])
+})
+
+test('an installation without an update list says so on demand, and takes it for no failure', async () => {
+  vi.spyOn(settings as { updateListUrl: string }, 'updateListUrl', 'get').mockReturnValue('')
+  publish(undefined)
+  const check = plan('ondrel2', { dsp: 32210 })!
+  expect(await checkFirmware(check, false, t)).toBeUndefined()
+  expect(await checkFirmware(check, true, t)).toMatchObject({ message: 'noUpdateList' })
+  expect(console.error).not.toHaveBeenCalled()
 })
 
 test('newer firmware is always told, its absence only on demand, and a failed check is no absence', async () => {

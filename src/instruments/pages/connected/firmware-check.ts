@@ -40,21 +40,20 @@ export async function checkFirmware(
   isAsked: boolean,
   t: Translate,
 ): Promise<UpdateNotice | undefined> {
+  const answerIfAsked = (message: string) => (isAsked ? { isFirmware: true, isLatest: true, message } : undefined)
+  if (!settings.updateListUrl) return answerIfAsked(t('connectedDevice.connectionStats.noUpdateList'))
   // The page that lends the translator may be gone when the answer comes.
   const upToDate = t('connectedDevice.connectionStats.firmwareIsUpToDate')
-  const notChecked = t(
-    `connectedDevice.connectionStats.${settings.updateListUrl ? 'firmwareNotChecked' : 'noUpdateList'}`,
-  )
+  const notChecked = t('connectedDevice.connectionStats.firmwareNotChecked')
   const list = fetchUpdatesXml()
   const update = await checkFirmwareUpdate(name, running, list)
   if (update) {
     const { url, info } = update
     return { isFirmware: true, isLatest: false, message: upToDate, url, info, version: describeVersion(update) }
   }
-  if (!isAsked) return undefined
   // No answer, or the login page of a network, is not the answer that there is nothing newer.
   const isListed = (await list)?.updates?.firmware !== undefined
-  return { isFirmware: true, isLatest: true, message: isListed ? upToDate : notChecked }
+  return answerIfAsked(isListed ? upToDate : notChecked)
 }
 
 function describeVersion({ version, variant, bbpVersion = '', bbpMinorVersion }: AvailableFirmware): string {

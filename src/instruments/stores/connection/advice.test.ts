@@ -8,9 +8,11 @@ beforeEach(() => void setActivePinia(createPinia()))
 
 it.each([
   [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9002'), 'buoy'), /buoy refuses .* port 9002/],
+  [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9000'), 'buoy'), /Pellix 2 must be chosen/],
+  [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9001'), 'buoy'), /connected to it\.$/],
   [() => explainNetworkFailure(new Error('getaddrinfo ENOTFOUND bouy'), 'bouy'), /device\. The name bouy is not known/],
   [() => explainSerialFailure(new Error('Error: Permission denied, cannot open /dev/ttyUSB0')), /"dialout"/],
-  [() => explainIdentificationFailure(new Error('Timed out in 4000 ms.')), /4000 ms\. The instrument does not/],
+  [() => explainIdentificationFailure(new Error('Error: Timed out in 4000 ms.')), /^Error: Timed.* ms\. The instr/],
   [() => explainIdentificationFailure(new Error('Invalid NMEA parameter')), /The reply was disturbed/],
 ])('says what to do: %#', (explain, expected) => {
   expect(explain()).toMatch(expected)

@@ -1,6 +1,6 @@
 import { adviceMessages } from '@/i18n/connection/advice-messages'
 import { createTranslator } from '@/i18n/translator'
-import { commandPort } from '@/instruments/transports/network-transport'
+import { commandPort, pellixCommandPort } from '@/instruments/transports/network-transport'
 import { useAppStore } from '../app-store'
 
 /** A sentence of `adviceMessages` in the user's language. */
@@ -16,7 +16,9 @@ export function explainIdentificationFailure(failure: unknown, user?: string): s
     [/ ERROR$/, 'refusesCommands'],
     [/Invalid NMEA|Returned a none|Expected .*, got|Unexpected data/, 'disturbedReply'],
   ]
-  return addHint(String(failure), String(failure), hints, { user })
+  // An error that wraps another begins with the word twice.
+  const text = String(failure).replace(/^(Error: )+/, 'Error: ')
+  return addHint(text, text, hints, { user })
 }
 
 export function explainNetworkFailure(failure: unknown, host: string | undefined): string {
@@ -27,7 +29,11 @@ export function explainNetworkFailure(failure: unknown, host: string | undefined
   ]
   const { code = '', message = '' } = failure as { code?: string; message?: string }
   const port = /:(\d+)(?: |$)/.exec(message)?.[1] ?? commandPort
-  return addHint('Error when connecting to network device', `${code} ${message}`, hints, { host, port })
+  const cause = `${code} ${message}`
+  const text = addHint('Error when connecting to network device', cause, hints, { host, port })
+  // A typed address doesn't tell that it is a Pellix, which refuses the ports of the others.
+  const mayBePellix = cause.includes('ECONNREFUSED') && Number(port) !== pellixCommandPort
+  return mayBePellix ? `${text} ${advise('pellixFromList')}` : text
 }
 
 export function explainSerialFailure(failure: unknown): string {
