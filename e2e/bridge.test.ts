@@ -1,9 +1,8 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { chmod, mkdtemp, readFile, readlink, readdir, rm, writeFile } from 'node:fs/promises'
+import { readFile, readlink, readdir, stat, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -22,18 +21,10 @@ let ftp: FtpServer
 let pair: SerialPair
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'bridge-'))
   ftp = await startFtpServer()
   pair = await createSerialPair()
-  // Stands in for the desktop's own program.
-  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$@" >> ${folder}/opened\n`)
-  await chmod(join(folder, 'xdg-open'), 0o755)
-  const env = {
-    PATH: `${folder}:${process.env.PATH}`,
-    QUORVANE_FTP_PORT: String(ftp.port),
-    QUORVANE_SERIAL_PORTS: pair.port,
-  }
-  application = await startApplication({ env, isQuiet: true })
+  application = await startApplication({ ftpPort: ftp.port, serialPorts: [pair.port], isQuiet: true })
+  folder = application.folder
   page = application.page
   await page.context().addInitScript(installHelpers)
   await page.reload()
@@ -43,7 +34,6 @@ afterAll(async () => {
   await application?.stop()
   await ftp?.close()
   await pair?.pull()
-  await rm(folder, { recursive: true, force: true })
 })
 
 interface Helpers {
@@ -202,7 +192,7 @@ it('carries 50 MB over FTP both ways', async () => {
 it('carries 50 MB over a serial port both ways', async () => {
   const output = createWriteStream(pair.instrument)
   output.write(bytes)
-  const states = page.evaluate(
+  const exchanged = page.evaluateHandle(
     async ({ path, size }) => {
       const port = await window.helpers.choosePort(path)
       await port.open({ baudRate: 1250000, bufferSize: 8388608 })
@@ -214,13 +204,11 @@ it('carries 50 MB over a serial port both ways', async () => {
       const writer = port.writable!.getWriter()
       const step = 1024 * 1024
       for (let start = 0; start < size; start += step) await writer.write(window.helpers.createBytes(start, step))
-      const second = await port.open({ baudRate: 9600 }).catch(error => error.message)
       await reader.cancel()
       reader.releaseLock()
       await writer.close()
       writer.releaseLock()
-      await port.close()
-      return [second, port.readable, port.writable]
+      return port
     },
     { path: pair.port, size },
   )
@@ -234,7 +222,13 @@ it('carries 50 MB over a serial port both ways', async () => {
     }
   }
   // Together, so that a failure of the page ends the test at once.
-  const [closed] = await Promise.all([states, receiveAll()])
+  const [opened] = await Promise.all([exchanged, receiveAll()])
+  // Not before all has arrived: a pseudo-terminal calls bytes sent that still wait in it, and drops them at its closing.
+  const closed = await opened.evaluate(async port => {
+    const second = await port.open({ baudRate: 9600 }).catch(error => error.message)
+    await port.close()
+    return [second, port.readable, port.writable]
+  })
   expect(closed).toEqual(['The port is already open', null, null])
   output.destroy()
 })
@@ -269,7 +263,7 @@ it('frees everything that a page had open when it is reloaded', async () => {
             error => error,
           )
           if (!failure) return handle
-          if (attempt === 20) throw failure
+          if (attempt === 120) throw failure
           await new Promise(resolve => setTimeout(resolve, 500))
         }
       },
@@ -279,7 +273,7 @@ it('frees everything that a page had open when it is reloaded', async () => {
   expect(await openAll()).toBe(1)
   await page.reload()
   expect(await openAll()).toBe(1)
-  expect(connections[0].destroyed).toBe(true)
+  await expect.poll(() => connections[0].destroyed).toBe(true)
   await page.reload()
   const descriptors = `/proc/${application.host.pid}/fd`
   const listOpenFiles = async () => {
@@ -288,9 +282,20 @@ it('frees everything that a page had open when it is reloaded', async () => {
     )
     return targets.filter(target => target.startsWith(folder) || target.startsWith('/dev/pts'))
   }
-  await expect.poll(listOpenFiles, { timeout: 5000 }).toEqual([])
+  await expect.poll(listOpenFiles).toEqual([])
   server.close()
   connections.forEach(socket => socket.destroy())
+})
+
+it('writes more than one message may hold', async () => {
+  const path = join(folder, 'large')
+  await page.evaluate(async path => {
+    const bridge = window.fileWriterBridge!
+    const handle = await bridge.openReplacement(path)
+    await bridge.write(handle, new Uint8Array(257 * 1024 * 1024))
+    await bridge.close(handle)
+  }, path)
+  expect((await stat(path)).size).toBe(257 * 1024 * 1024)
 })
 
 it('answers on the other bridge objects', async () => {
@@ -326,8 +331,7 @@ it('answers on the other bridge objects', async () => {
     os: { platform: process.platform },
     insecure: expect.stringContaining('not supported'),
   })
-  const readOpened = () => readFile(join(folder, 'opened'), 'utf8').catch(() => '')
-  await expect.poll(readOpened, { timeout: 5000 }).toContain('https://example.com/a?b=$(id)\n')
+  await expect.poll(application.getOpenedLinks).toContain('https://example.com/a?b=$(id)')
 })
 
 it('lets no writer of a closed port write into its next opening', async () => {

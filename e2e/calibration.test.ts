@@ -5,8 +5,6 @@ import type { SimulatorOptions } from '../simulator/simulator'
 import { startConnecting } from './helpers/connecting'
 import { findStores } from './helpers/stores'
 
-const slowly = { timeout: 60_000 }
-
 /** A user on the calibration page. Each has an application of his own: the turns overlap. */
 async function openCalibration({ onTestFinished, expect }: TestContext, options: SimulatorOptions) {
   const user = await startConnecting(options.link)
@@ -18,8 +16,7 @@ async function openCalibration({ onTestFinished, expect }: TestContext, options:
   await user.goTo('/calibration/compass')
   await user.expectTold('Instrument compass offset read')
   const row = (name: string) => page.getByRole('row', { name }).getByRole('cell').innerText()
-  const collect = (count: number) =>
-    expect.poll(async () => Number(await row('Data points')), slowly).toBeGreaterThan(count)
+  const collect = (count: number) => expect.poll(async () => Number(await row('Data points'))).toBeGreaterThan(count)
 
   return {
     ...user,
@@ -33,7 +30,7 @@ async function openCalibration({ onTestFinished, expect }: TestContext, options:
       await button('Stop').click()
     },
     tick: (name: string) => page.getByRole('checkbox', { name }).click(),
-    see: (text: string) => page.getByRole('main').getByText(text).waitFor(slowly),
+    see: (text: string) => page.getByRole('main').getByText(text).waitFor(),
     readVerdict: () => page.locator('output').getAttribute('data-verdict'),
     readSettings: (names = ['HX', 'HY', 'HZ']) =>
       names.map(name => Number(simulator.instrument.settings.get('USER')?.get(name)?.value)),
@@ -62,7 +59,7 @@ it.concurrent('finds a bias in 2D, saves and verifies it, and finds it again in 
   await user.button('Restart').click()
   await user.tick('Verify')
   await user.page.locator('input[type=file]').setInputFiles(file)
-  await user.button('Update').waitFor(slowly)
+  await user.button('Update').waitFor()
   expect(await user.row('Calculated offset')).toBe('X: -120.0 | Y: 80.0 | Z: 35.0')
   expect(await user.row('Data points')).toBe(String(JSON.parse(await readFile(file, 'utf8')).length))
   user.simulator.instrument.restart()
@@ -107,7 +104,7 @@ it.concurrent('gives the offsets back before another page asks, and after the wi
   await user.goTo('/maintenance/clock')
   await button('Stop calibrating').click()
   const listAsked = () => simulator.received.slice(before).flatMap(line => line.match(/SETUSER|GETCLOCK/) ?? [])
-  await expect.poll(listAsked, slowly).toEqual(['SETUSER', 'GETCLOCK'])
+  await expect.poll(listAsked).toEqual(['SETUSER', 'GETCLOCK'])
   expect(user.readSettings()).toEqual([7, -3, 35])
 
   await user.goTo('/calibration/compass')
@@ -117,7 +114,7 @@ it.concurrent('gives the offsets back before another page asks, and after the wi
   await user.goTo('/connection')
   await user.connect()
   expect(user.readSettings()).toEqual([0, 0, 35])
-  await page.getByRole('button', { name: 'Yes, stop the deployment' }).click(slowly)
+  await page.getByRole('button', { name: 'Yes, stop the deployment' }).click()
   await user.expectTold('Compass offset restored')
   expect(user.readSettings()).toEqual([7, -3, 35])
 })

@@ -12,7 +12,7 @@ afterEach(async () => {
   expect(errors).toEqual([])
 })
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const poll = <T>(read: () => Promise<T>) => expect.poll(read)
 const figure = (name: string | RegExp) => page.getByRole('figure', { name, exact: true }).first()
 const chartOf = (name: string | RegExp) =>
   page.locator('.chart-layout', { has: page.getByRole('figure', { name, exact: true }) }).first()
@@ -118,7 +118,7 @@ test('a hidden line stays hidden through a change of theme, on a sharp canvas', 
   expect(await chart.locator('canvas').evaluate((canvas: HTMLCanvasElement) => canvas.width / canvas.clientWidth)).toBe(
     2,
   )
-  expect(await countPixels(chart, coral)).toBeGreaterThan(500)
+  await poll(() => countPixels(chart, coral)).toBeGreaterThan(500)
   await chartOf('Markers').getByRole('button', { name: 'Cosine' }).click()
   await page.getByRole('switch', { name: 'Dark' }).click()
   await poll(() => countPixels(chart, [255, 255, 255])).toBeGreaterThan(100)
@@ -150,7 +150,7 @@ test('a heatmap follows its tabs, its mask and its colour bar', async () => {
 test('odd data neither throw nor hang, and what can be drawn is', async () => {
   await open('#odd-data')
   for (const name of ['One point', 'Infinities', 'Span 0', 'Negative span', 'Jumps back']) {
-    expect(await countPixels(figure(name), [51, 118, 189]), name).toBeGreaterThan(8)
+    await expect.poll(() => countPixels(figure(name), [51, 118, 189]), { message: name }).toBeGreaterThan(8)
   }
   for (const chart of await page.getByRole('figure').all()) {
     await page.mouse.move(...(await pointIn(chart, 0.5, 0.5)))
@@ -177,7 +177,7 @@ test('the cursors of a dashboard move all its charts; paused or hidden, it draws
   const sliceTitle = () => figure(/^Slice/).getAttribute('aria-label')
   await drag(figure('Speed'), [0.3, 0.496], [0.3, 1])
   await poll(() => page.getByRole('figure', { name: /Time Series @ 0\.\d m/ }).count()).toBe(5)
-  expect(await countDrawings(30)).toBeGreaterThan(0)
+  await poll(() => countDrawings(30)).toBeGreaterThan(0)
 
   await page.locator('main').evaluate(main => (main.style.display = 'none'))
   await poll(() => countDrawings(30)).toBe(0)

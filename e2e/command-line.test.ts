@@ -9,7 +9,6 @@ let user: Awaited<ReturnType<typeof startConnecting>>
 let simulator: Simulator
 let seen = 0
 
-const patiently = { timeout: 20_000 }
 const drawer = () => user.page.locator('.command-line-tool')
 const tool = (name: string) => drawer().getByRole('button', { name })
 const input = () => drawer().locator('.tool-row--input input')
@@ -18,14 +17,14 @@ const dialog = () => user.page.getByRole('dialog')
 
 /** What the instrument has received since the last look. */
 async function expectReceived(...lines: string[]) {
-  await expect.poll(() => simulator.received.slice(seen), patiently).toEqual(lines)
+  await expect.poll(() => simulator.received.slice(seen)).toEqual(lines)
   seen = simulator.received.length
 }
 
 async function type(line: string) {
   await input().fill(line)
   await input().press('Enter')
-  await expect.poll(() => input().inputValue(), patiently).toBe('')
+  await expect.poll(() => input().inputValue()).toBe('')
 }
 
 async function start(kind: 'serial' | 'network') {
@@ -74,7 +73,7 @@ describe('with an instrument on a serial line', () => {
     simulator.order({ refusal: '<img src=x><b>bold</b>\r\nOK\r\n' }, 1)
     await type('GETCLOCK')
     await expectReceived('$PQVL,ID*3A', 'GETCLOCK')
-    await expect.poll(transcript, patiently).toMatch(/GETCLOCK\n<img src=x><b>bold<\/b>\nOK$/)
+    await expect.poll(transcript).toMatch(/GETCLOCK\n<img src=x><b>bold<\/b>\nOK$/)
     await input().press('ArrowUp')
     expect(await input().inputValue()).toBe('GETCLOCK')
     await input().press('Escape')
@@ -120,17 +119,17 @@ describe('on a network link for the command line alone', () => {
     await drawer().getByText('Command line connection').waitFor()
     // The login has taken the break of the connect for a name: who overlooks that gives the password at "Username:".
     await type('ada')
-    await expect.poll(transcript, patiently).toMatch(/Username: $/)
+    await expect.poll(transcript).toMatch(/Username: $/)
     await type('sesame-one')
-    await expect.poll(transcript, patiently).toMatch(/Password: $/)
+    await expect.poll(transcript).toMatch(/Password: $/)
     await type('')
-    await expect.poll(transcript, patiently).toMatch(/Username: $/)
+    await expect.poll(transcript).toMatch(/Username: $/)
     await type('ada')
-    await expect.poll(transcript, patiently).toMatch(/Password: $/)
+    await expect.poll(transcript).toMatch(/Password: $/)
     await type('sesame-one')
     await type('SETETH,PASSWORD="sesame-two"')
     await type('GETETH')
-    await expect.poll(transcript, patiently).toMatch(/"DHCP",.*,\*{8}\nOK$/)
+    await expect.poll(transcript).toMatch(/"DHCP",.*,\*{8}\nOK$/)
     expect(simulator.instrument.settings.get('ETH')?.get('PASSWORD')?.value).toContain('sesame-two')
 
     seen = simulator.received.length

@@ -9,6 +9,7 @@ import {
   useConversionPage,
   writeLongRecording,
 } from './helpers/converting'
+import { watchNotifications } from './helpers/notifications'
 import { startApplication, type Application } from './harness'
 import {
   readWithPython,
@@ -140,16 +141,13 @@ test('a full disk, a missing matrix, a cancel, a dead worker and a lost input sa
   await writeFile(pathOf('old.csv'), 'old')
   await page.evaluate(`{
     window.Worker = class extends Worker { constructor(...given) { super(...given); window.lastWorker = this } }
-    const { write } = fileWriterBridge
-    fileWriterBridge.write = (...given) => write(...given).then(() => window.slowDisk)
   }`)
-  /** The disk answers no write meanwhile, so that the conversion can't finish first. */
   async function interrupt(action: () => Promise<unknown>) {
-    await page.evaluate('void (window.slowDisk = new Promise(resolve => (window.releaseDisk = resolve)))')
+    const releaseDisk = await converter.stallDisk()
     await converter.start('old.csv')
-    await expect.poll(() => readdir(application.folder), { timeout: 30_000 }).toHaveLength(3)
+    await expect.poll(() => readdir(application.folder)).toHaveLength(3)
     await action()
-    await page.evaluate('releaseDisk()')
+    await releaseDisk()
   }
   const expectOldFile = async () => {
     expect(await readdir(application.folder)).toEqual(['long.orvex', 'old.csv'])
@@ -182,4 +180,23 @@ test('a full disk, a missing matrix, a cancel, a dead worker and a lost input sa
   await converter.start('old.csv')
   expect(await dismiss('Conversion Error')).toContain('"long.orvex" was moved or changed')
   await expectOldFile()
+})
+
+test('a conversion whose page was left is there on coming back, and its end is notified', async () => {
+  const { page } = application
+  await writeFile(pathOf('bay.orvex'), recording)
+  const releaseDisk = await converter.stallDisk()
+  const { expectTold } = await watchNotifications(page)
+  await converter.choose('bay.orvex')
+  await converter.start('later.zip')
+  await converter.waitForStatus(/Converting|Saving/)
+  await application.goTo('/software')
+  await page.getByRole('heading', { name: 'Software' }).waitFor()
+  await application.goTo('/conversion')
+  const card = page.getByRole('region', { name: 'bay.orvex' })
+  await card.getByRole('button', { name: 'Cancel' }).waitFor()
+  await releaseDisk()
+  await expectTold('saved as later.zip')
+  await card.waitFor({ state: 'detached' })
+  expect(await readdir(application.folder)).toContain('later.zip')
 })

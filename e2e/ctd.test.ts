@@ -13,17 +13,16 @@ afterAll(async () => {
   await ctd?.stop()
 })
 
-const patiently = { timeout: 30_000 }
 const shown = (text: string | RegExp) => user.page.getByRole('main').getByText(text, { exact: true })
 
 async function connectSensor() {
   await user.goTo('/ctd')
   await shown('Select CTD sensor type:').waitFor()
-  await user.choosePort(ctd.path)
+  await user.choose('Port', ctd.path)
   expect(await user.button('Connect').isDisabled()).toBe(true)
   await user.choose('Type', '37-SM')
   await user.button('Connect').click()
-  await expect.poll(ctd.getHostRate, patiently).toBe(9600)
+  await expect.poll(ctd.getHostRate).toBe(9600)
 }
 
 async function start() {
@@ -51,7 +50,7 @@ it('takes the line from the instrument, then reads, sets up and starts the senso
   await user.button('Set Tavrel parameters').click()
   await shown('TxRealTime: yes').waitFor()
   await user.button('Clear CTD-memory').click()
-  await expect.poll(() => [sensor.samples, sensor.events], patiently).toEqual([0, 0])
+  await expect.poll(() => [sensor.samples, sensor.events]).toEqual([0, 0])
 
   await start()
   await user.expectTold('Error when starting Tavrel CTD')
@@ -63,13 +62,13 @@ it('takes the line from the instrument, then reads, sets up and starts the senso
   await user.expectTold('CTD sensor started')
   await user.page.waitForURL(/#\/connection/)
   expect([sensor.mode, sensor.samples]).toEqual(['sync', 1])
-  await expect.poll(ctd.getHostRate, patiently).toBe(0)
+  await expect.poll(ctd.getHostRate).toBe(0)
 })
 
 it('closes the port when the page is left during the wake-up, and tells of a pulled cable', async () => {
   await connectSensor()
   await user.goTo('/connection')
-  await expect.poll(ctd.getHostRate, patiently).toBe(0)
+  await expect.poll(ctd.getHostRate).toBe(0)
 
   await connectSensor()
   await user.button('Disconnect').waitFor()

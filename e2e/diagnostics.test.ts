@@ -15,7 +15,6 @@ beforeAll(async () => {
 afterEach(() => expect(pageErrors.splice(0)).toEqual([]))
 afterAll(() => user?.stop())
 
-const patient = { timeout: 30_000 }
 const tab = (name: string) => user.page.getByRole('tab', { name, exact: true })
 const text = (shown: string) => user.page.getByRole('main').getByText(shown, { exact: true })
 const valuesOf = (label: string | RegExp) =>
@@ -28,7 +27,7 @@ async function connect(options: Omit<SimulatorOptions, 'link'>) {
   await user.goTo('/connection')
   const simulator = await user.plugIn({ settings: 'PLAN FN="DEP01"', ...options })
   await user.connect()
-  await user.page.locator('.connected-device').getByText('Serial number').waitFor(patient)
+  await user.page.locator('.connected-device').getByText('Serial number').waitFor()
   await user.goTo('/diagnostics')
   const setting = (group: string, name: string) => simulator.instrument.settings.get(group)?.get(name)?.value
   return { simulator, setting }
@@ -59,19 +58,21 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
   await user.page.getByText('SETSPECTRUM, EN=1, BW="BROAD", NFFT=1024').waitFor()
   await user.button('Start spectrum analyzer').click()
   await user.button('Open data table').click()
-  expect([setting('PLAN', 'FN'), await valuesOf('Number of bins')]).toEqual(['""', ['1024']])
+  await expect.poll(() => valuesOf('Number of bins')).toEqual(['1024'])
+  expect(setting('PLAN', 'FN')).toBe('""')
   await expect.poll(() => valuesOf(/^Amplitude at 1000 kHz/)).toHaveLength(3)
   await expectMoving(() => readChart(user.page))
 
   const path = join(user.application.folder, 'noise.orvex')
   await user.application.answerDialog(path)
   await user.button('Start data recording to file').click()
+  await user.button('Stop data recording to file').waitFor()
   await switchOption('Projections and distribution')
   await text('Distribution').waitFor()
   await user.button('Pause charts').click()
   const pausedAt = await valuesOf('Ensemble count')
   const { recordsSent } = simulator
-  await expect.poll(() => simulator.recordsSent, patient).toBeGreaterThan(recordsSent + 4)
+  await expect.poll(() => simulator.recordsSent).toBeGreaterThan(recordsSent + 4)
   expect(await valuesOf('Ensemble count')).toEqual(pausedAt)
   await user.button('Continue updating charts').click()
   await expectMoving(() => valuesOf('Ensemble count'))
@@ -82,7 +83,7 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
   await user.page.getByText('Time Series @').first().waitFor()
   await expectMoving(() => readChart(user.page, 'last'))
   await user.button('Stop and return to command mode').click()
-  await user.button('Start spectrum analyzer').waitFor(patient)
+  await user.button('Start spectrum analyzer').waitFor()
   expect([simulator.instrument.state, setting('PLAN', 'FN'), setting('SPECTRUM', 'EN')]).toEqual([
     'command',
     '"DEP01"',
@@ -99,17 +100,17 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
 it('checks the probe of a Pellix2 after a refused start, until planning stops it and drops its old plan', async () => {
   const { simulator, setting } = await connect({ family: 'pellix2' })
   await user.goTo('/planning/hardware')
-  await text('Recorder capacity').waitFor(patient)
+  await text('Recorder capacity').waitFor()
   await user.goTo('/diagnostics')
   await tab('Probe check').click()
   simulator.order({ at: 'START', refusal: error(), reason: 'Battery low' }, 1)
   await user.button('Start probe check').click()
   await user.expectTold('Failed to start streaming probe check data: Battery low')
-  await expect.poll(() => setting('PLAN', 'FN'), patient).toBe('"DEP01"')
+  await expect.poll(() => setting('PLAN', 'FN')).toBe('"DEP01"')
 
   await user.button('Start probe check').click()
   await user.button('Open data table').click()
-  expect(await valuesOf('Samples pr beam')).toEqual(['100'])
+  await expect.poll(() => valuesOf('Samples pr beam')).toEqual(['100'])
   await expectMoving(() => readChart(user.page))
   await switchOption('Show average data')
   await text('Average beam 3').waitFor()
@@ -119,7 +120,7 @@ it('checks the probe of a Pellix2 after a refused start, until planning stops it
   await user.goTo('/planning/hardware')
   await user.button('Stop diagnostics').click()
   await user.expectTold("The instrument's settings have changed")
-  await user.page.locator('.guard-card').waitFor({ state: 'detached', ...patient })
+  await user.page.locator('.guard-card').waitFor({ state: 'detached' })
   expect([simulator.instrument.state, setting('PLAN', 'FN'), setting('BURST', 'PROBE')]).toEqual([
     'command',
     '"DEP01"',

@@ -7,11 +7,10 @@ import { startConnecting } from './helpers/connecting'
 import { findStores } from './helpers/stores'
 
 const ftpPort = 9021
-const patience = { timeout: 40_000 }
 
 let user: Awaited<ReturnType<typeof startConnecting>>
 
-const expectResult = (text: string) => user.page.getByRole('main').getByText(text).waitFor(patience)
+const expectResult = (text: string) => user.page.getByRole('main').getByText(text).waitFor()
 
 async function openDownloads(options: Omit<SimulatorOptions, 'link'>): Promise<Simulator> {
   const simulator = await user.plugIn({
@@ -20,7 +19,7 @@ async function openDownloads(options: Omit<SimulatorOptions, 'link'>): Promise<S
   })
   await user.goTo('/connection')
   await user.connect()
-  await user.button('Disconnect').waitFor(patience)
+  await user.button('Disconnect').waitFor()
   await user.goTo('/downloadData')
   await user.button('Download').waitFor()
   return simulator
@@ -78,10 +77,12 @@ describe('over the serial line', () => {
   it('reports a pulled cable, keeps the beginning as a part, and leaves an earlier download as it was', async () => {
     await user.page.getByRole('checkbox', { name: 'Group datasets for download' }).click()
     const [name] = simulator.instrument.recorder.names
-    simulator.order({ delayMs: 1000, at: 'DOWNLOAD' })
+    // Only the first piece is answered.
+    simulator.order({ silent: true, at: 'DOWNLOAD' })
+    simulator.order({ at: 'DOWNLOAD' }, 1)
     const { length } = simulator.received
     const folder = await startDownload(place => writeFile(join(place, name), 'earlier'))
-    await expect.poll(() => simulator.received.length, patience).toBeGreaterThan(length + 1)
+    await expect.poll(() => simulator.received.length).toBeGreaterThan(length + 1)
     await simulator.pull()
     await user.expectTold('Downloaded 0 of 4 files; 4 failed.')
     const [part, ...others] = (await readdir(folder)).filter(found => found !== name)
@@ -113,7 +114,7 @@ describe('over FTP', () => {
   ])('reports %s and leaves no file', async (_, conduct, reason) => {
     simulator.orderFileServer(conduct)
     const folder = await startDownload()
-    await user.page.getByText(reason).nth(3).waitFor(patience)
+    await user.page.getByText(reason).nth(3).waitFor()
     await expectResult('Downloaded 0 of 4 files; 4 failed.')
     expect(await readdir(folder)).toEqual([])
   })
@@ -122,10 +123,27 @@ describe('over FTP', () => {
     simulator.orderFileServer({ bytesPerSecond: 1000 })
     const folder = await startDownload()
     const readProgress = async () => Number(await user.page.getByRole('progressbar').getAttribute('aria-valuenow'))
-    await expect.poll(readProgress, patience).toBeGreaterThan(0)
+    await expect.poll(readProgress).toBeGreaterThan(0)
     await user.button('Cancel').click()
     await expectResult('Download canceled after 0 of 4 files.')
     await expect.poll(() => readdir(folder)).toEqual([])
+  })
+
+  it('asks before a download is left, and cancels it only then', async () => {
+    simulator.orderFileServer({ bytesPerSecond: 10 })
+    await startDownload()
+    await user.button('Cancel').waitFor()
+    const dialog = user.page.getByRole('dialog')
+    async function leave(answer: string) {
+      await user.page.getByRole('link', { name: 'Software' }).click()
+      await dialog.getByRole('button', { name: answer }).click()
+      await dialog.waitFor({ state: 'detached' })
+    }
+    await leave('Keep downloading')
+    expect(await user.button('Cancel').isEnabled()).toBe(true)
+    await leave('Leave the page')
+    await user.expectTold('Download canceled after 0 of 4 files.')
+    await user.goTo('/downloadData')
   })
 
   it('erases the recorder only when that is confirmed', async () => {
@@ -137,7 +155,7 @@ describe('over FTP', () => {
       await user.button('Erase recorder').click()
       await dialog.getByRole('button', { name: answer }).click()
       await dialog.waitFor({ state: 'detached' })
-      await expect.poll(() => simulator.instrument.recorder.names, patience).toHaveLength(left)
+      await expect.poll(() => simulator.instrument.recorder.names).toHaveLength(left)
     }
     await expectResult('No files found on the recorder.')
   })
@@ -161,7 +179,7 @@ describe('over FTP', () => {
     await user.goTo('/connection')
     const isRenewed = () =>
       stores.evaluate(({ instrument }, old) => ![old, undefined].includes(instrument.instrument), first)
-    await expect.poll(isRenewed, patience).toBe(true)
+    await expect.poll(isRenewed).toBe(true)
 
     await user.goTo('/downloadData')
     await user.button('Download').waitFor()

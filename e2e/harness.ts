@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
+import type { App } from 'vue'
 import { buildIfNeeded, findHostProgram } from '../scripts/build.mjs'
 import { standInForDesktop, type Desktop } from './helpers/desktop'
 import { connectQuietly } from './helpers/quiet-debugger'
@@ -34,6 +35,9 @@ export interface Application extends Desktop {
   getOutput(): string
   stop(): Promise<void>
 }
+
+/** Ends only what hangs: it leaves room for a machine whose cores are all busy. */
+const waitLimitMs = 60_000
 
 /**
  * Starts the real application without a display, built from the present sources:
@@ -74,8 +78,12 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       .pages()
       .find(candidate => candidate.url().startsWith('http://app.localhost'))
     if (!page) throw new Error('The application has no page')
+    page.setDefaultTimeout(waitLimitMs)
     if (!isFirstStart) await skipFirstStart(page)
-    const goTo = (route: string) => page.evaluate(hash => void (location.hash = hash), route)
+    const goTo = async (route: string) => {
+      await waitForFirstRoute(page)
+      await page.evaluate(hash => void (location.hash = hash), route)
+    }
     return { ...desktop, page, goTo, folder, host: host.process, getOutput: host.getOutput, stop }
   } catch (error) {
     await stop()
@@ -83,8 +91,16 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   }
 }
 
+/** Until then the router hears of no other address, and puts its first one back. */
+async function waitForFirstRoute(page: Page): Promise<void> {
+  await page.locator('#app[data-v-app]').evaluate(root => {
+    const { __vue_app__: app } = root as unknown as { __vue_app__: App }
+    return app.config.globalProperties.$router.isReady()
+  })
+}
+
 async function skipFirstStart(page: Page): Promise<void> {
-  await page.locator('#app[data-v-app]').waitFor({ state: 'attached' })
+  await waitForFirstRoute(page)
   const stores = await findStores(page)
   const wasFirst = await stores.evaluate(({ app }) => {
     if (app.seenLatestReleaseLog()) return false
@@ -94,7 +110,7 @@ async function skipFirstStart(page: Page): Promise<void> {
   })
   if (!wasFirst) return
   await page.reload()
-  await page.locator('#app[data-v-app]').waitFor({ state: 'attached' })
+  await waitForFirstRoute(page)
 }
 
 /** Starts only the host process, for tests of its own start and end. */

@@ -1,16 +1,15 @@
-import { chmod, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { get } from 'node:http'
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { startApplication, startHost, stopProcess, type Application } from './harness'
 
 const browserProgram = process.env.QUORVANE_BROWSER ?? '/usr/bin/chromium'
-/** For a machine that is busy with other tests. */
-const patience = { timeout: 20_000 }
 
 let folder: string
 let profile: string
@@ -81,10 +80,10 @@ it('closes an open dialog with the page that asked for it', async () => {
   await installProgram('zenity', `echo $$ > ${folder}/dialog; exec sleep 100`)
   await page.evaluate(() => void window.fileDialogBridge!.showOpenDialog().catch(() => {}))
   const readProcessId = () => readFile(join(folder, 'dialog'), 'utf8').catch(() => '')
-  await expect.poll(readProcessId, patience).toMatch(/\n/)
+  await expect.poll(readProcessId).toMatch(/\n/)
   const processId = Number(await readProcessId())
   await page.reload()
-  await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow('ESRCH'), patience)
+  await expect.poll(() => existsSync(`/proc/${processId}`)).toBe(false)
 })
 
 it('closes developer tools, and opens the address of another page outside', async () => {
@@ -92,12 +91,10 @@ it('closes developer tools, and opens the address of another page outside', asyn
   const listAddresses = async () => (await browser.send('Target.getTargets')).targetInfos.map(({ url }) => url)
   await browser.send('Target.createTarget', { url: 'devtools://devtools/bundled/inspector.html' })
   await page.evaluate(() => void window.open('http://127.0.0.1:1/manual'))
-  await expect.poll(() => readCall('xdg-open'), patience).toBe('http://127.0.0.1:1/manual\n')
-  await expect
-    .poll(async () => (await listAddresses()).filter(url => /devtools|manual/.test(url)), patience)
-    .toEqual([])
+  await expect.poll(() => readCall('xdg-open')).toBe('http://127.0.0.1:1/manual\n')
+  await expect.poll(async () => (await listAddresses()).filter(url => /devtools|manual/.test(url))).toEqual([])
   await page.evaluate(() => void (location.href = 'http://127.0.0.1:1/news'))
-  await expect.poll(() => readCall('xdg-open'), patience).toBe('http://127.0.0.1:1/news\n')
+  await expect.poll(() => readCall('xdg-open')).toBe('http://127.0.0.1:1/news\n')
   expect(await page.evaluate(() => window.runtimeBridge!.getSystemLocale())).toBe('nb-NO')
 })
 
@@ -135,17 +132,6 @@ it("keeps the browser's keys and menu from the page, but not those for text", as
   }
   for (const keys of [{ key: 'r' }, { key: 'c', ctrlKey: true }]) expect(await isTakenAway('keydown', keys)).toBe(false)
   expect(await isTakenAway('contextmenu', {})).toBe(true)
-})
-
-it('writes more than one message may hold', async () => {
-  const path = join(application.folder, 'large')
-  await page.evaluate(async path => {
-    const bridge = window.fileWriterBridge!
-    const handle = await bridge.openReplacement(path)
-    await bridge.write(handle, new Uint8Array(257 * 1024 * 1024))
-    await bridge.close(handle)
-  }, path)
-  expect((await stat(path)).size).toBe(257 * 1024 * 1024)
 })
 
 it('keeps everybody out who is not its own page, and lives on', async () => {
@@ -211,8 +197,8 @@ it('holds a fast sender back while the page is busy', async () => {
     },
     (server.address() as AddressInfo).port,
   )
+  await expect.poll(() => sender?.bytesWritten ?? 0).toBeGreaterThan(0)
   await new Promise(resolve => setTimeout(resolve, 3000))
-  expect(sender!.bytesWritten).toBeGreaterThan(0)
   expect(sender!.bytesWritten).toBeLessThan(40 * 1024 * 1024)
   await page.reload()
   server.close()
@@ -221,7 +207,7 @@ it('holds a fast sender back while the page is busy', async () => {
 it('leaves a second start to the first, keeps what pages stored, and takes over after a crash', async () => {
   await page.evaluate(() => localStorage.setItem('kept', 'yes'))
   const second = startHost({ QUORVANE_PROFILE: profile, QUORVANE_HEADLESS: '1' })
-  expect(await new Promise(resolve => second.process.on('exit', resolve))).toBe(0)
+  expect(await new Promise(resolve => second.process.on('close', resolve))).toBe(0)
   expect(second.getOutput()).toContain('Quorvane runs already')
 
   const { port } = await readLock()
@@ -235,6 +221,7 @@ it('leaves a second start to the first, keeps what pages stored, and takes over 
   const ended = new Promise(resolve => application.host.on('exit', resolve))
   application.host.kill('SIGKILL')
   await ended
+  await application.stop()
   application = await startApplication({ profile })
   page = application.page
 })
@@ -246,13 +233,14 @@ it('ends with its window', async () => {
 })
 
 it('tells of a browser that died', async () => {
+  await application.stop()
   application = await startApplication({ profile })
   const ended = new Promise(resolve => application.host.on('exit', resolve))
   const browser = await application.page.context().browser()!.newBrowserCDPSession()
   const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
   process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
   expect(await ended).toBe(1)
-  expect(application.getOutput()).toContain("Quorvane can't run")
+  await expect.poll(application.getOutput).toContain("Quorvane can't run")
 })
 
 it('serves an ordinary browser where there is no display, but only by the printed address', async () => {

@@ -13,7 +13,6 @@ beforeAll(async () => {
 })
 afterAll(() => user?.stop())
 
-const patient = { timeout: 30_000 }
 const stop = 'Stop the instrument and return to command mode'
 const tab = (name: string) => user.page.getByRole('tab', { name })
 const box = (name: string) => user.page.getByRole('checkbox', { name })
@@ -29,7 +28,7 @@ async function connect(options: Omit<SimulatorOptions, 'link'>) {
   await user.goTo('/connection')
   const simulator = await user.plugIn(options)
   await user.connect()
-  await user.page.locator('.connected-device').getByText('Serial number').waitFor(patient)
+  await user.page.locator('.connected-device').getByText('Serial number').waitFor()
   await user.goTo('/testInstrument')
   return simulator
 }
@@ -59,7 +58,7 @@ it('runs a function test, shows what the instrument measures, and gives it its s
   await user.page.locator('#SensorDataDashboard').getByText('Roll', { exact: true }).waitFor()
   await user.button('Pause the charts').click()
   const pausedAt = await valueOf('Time')
-  await expect.poll(() => instrument.clock.now().getTime() - Date.parse(pausedAt), patient).toBeGreaterThan(3500)
+  await expect.poll(() => instrument.clock.now().getTime() - Date.parse(pausedAt)).toBeGreaterThan(3500)
   expect(await valueOf('Time')).toBe(pausedAt)
   await user.button('Continue updating charts').click()
   await expectMoving(() => valueOf('Time'))
@@ -67,7 +66,7 @@ it('runs a function test, shows what the instrument measures, and gives it its s
   await user.page.locator('#SensorDataDashboard').getByText('Roll', { exact: true }).waitFor({ state: 'detached' })
 
   await user.button(stop).click()
-  await expect.poll(() => user.button('Start function test').isEnabled(), patient).toBe(true)
+  await expect.poll(() => user.button('Start function test').isEnabled()).toBe(true)
   expect(received.join()).toContain('SAVE,CONFIG')
   expect([instrument.state, plan('FN'), plan('MIAVG'), plan('SO')]).toEqual(['command', '"DEP01"', '900', '0'])
   expect(pageErrors).toEqual([])
@@ -87,7 +86,7 @@ it('records a series that, joined, is what the instrument sent, until another pa
   await expectMoving(() => readChart(user.page))
   await tab('DF3 Sensor data').click()
   await expectMoving(() => readChart(user.page))
-  await expect.poll(listFiles, patient).toContain('run_002.orvex')
+  await expect.poll(listFiles).toContain('run_002.orvex')
 
   await user.goTo('/software')
   await user.page.getByRole('heading', { name: 'Software' }).waitFor()
@@ -97,7 +96,7 @@ it('records a series that, joined, is what the instrument sent, until another pa
 
   await user.goTo('/downloadData')
   await user.page.locator('.guard-card').getByRole('button').last().click()
-  await user.page.locator('.guard-card').waitFor({ state: 'detached', ...patient })
+  await user.page.locator('.guard-card').waitFor({ state: 'detached' })
   const names = await listFiles()
   await user.expectTold(`Recording file closed: ${names.at(-1)}`)
   const [first, ...later] = await Promise.all(names.map(name => readFile(join(folder, name))))
@@ -137,7 +136,7 @@ it('draws the echo of a Pellix2, goes on when the disk is full, and keeps a reco
   await user.application.answerDialog(path)
   await user.button('Start data recording to file').click()
   await user.button('Stop data recording to file').waitFor()
-  await expect.poll(async () => (await readFile(path)).length, patient).toBeGreaterThan(10_000)
+  await expect.poll(async () => (await readFile(path)).length).toBeGreaterThan(10_000)
   await simulator.pull()
   await user.expectTold('Recording file closed: echo.plx2')
   expect(simulator.instrument.recorder.read('Data.plx2').includes(await readFile(path))).toBe(true)

@@ -1,15 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { it, vi, type TestContext } from 'vitest'
+import { it, type TestContext } from 'vitest'
 import { makeImage, type SampleImage } from '../simulator/firmware/images'
 import { unwrapNmea } from '../simulator/peer/replies'
 import type { SimulatorOptions } from '../simulator/simulator'
 import { startConnecting } from './helpers/connecting'
 import { findStores } from './helpers/stores'
 
-const afterRebootMs = 60_000
-// Each test starts its application itself, and then sits through a reboot.
-vi.setConfig({ testTimeout: 240_000 })
+const afterRebootMs = 120_000
 
 /** A user with a connected instrument, on the firmware tab. Each has an application of his own: the reboots overlap. */
 async function openMaintenance(
@@ -31,8 +29,7 @@ async function openMaintenance(
   } else {
     await user.connect()
   }
-  // Not `expectConnected`: its global `expect` has no test any more when one of the concurrent ones has ended.
-  await page.getByRole('navigation').getByRole('button', { name: 'Disconnect' }).waitFor({ timeout: 60_000 })
+  await page.getByRole('navigation').getByRole('button', { name: 'Disconnect' }).waitFor()
   await user.goTo('/maintenance/firmware')
 
   return {

@@ -36,17 +36,20 @@ it('is refused with a wrong password, and where nothing listens', async () => {
 })
 
 it('does not connect after an abort, but with the next click', async () => {
-  const { received } = await user.plugIn({ family: 'ondrel2' })
+  const { received, order } = await user.plugIn({ family: 'ondrel2' })
+  // So slow that no connect is over before the click.
+  order({ delayMs: 1000 })
   await user.connect()
-  await expect.poll(() => received.length, { interval: 10, timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(() => received.length).toBeGreaterThan(0)
   await user.button('Abort connection').click()
   await user.expectUnconnected()
   const count = received.length
-  await user.page.waitForTimeout(1000)
+  await user.page.waitForTimeout(2000)
   expect(received.length).toBe(count)
 
   await user.connect()
   await user.button('Abort connection').click()
+  order()
   await user.connect()
   await user.expectConnected('S1VP')
   await user.disconnect()
@@ -84,14 +87,14 @@ it('loses no record of a fast stream, holds no more than the newest, and stays r
   })
   await stores.evaluate(({ instrument }) => instrument.startTestDataStream())
   // By then all that is kept has been filled.
-  await expect.poll(countReceived, { timeout: 60_000 }).toBeGreaterThan(10_000)
+  await expect.poll(countReceived).toBeGreaterThan(10_000)
   const before = await measureHeap()
-  await expect.poll(countReceived, { timeout: 60_000 }).toBeGreaterThan(40_000)
+  await expect.poll(countReceived).toBeGreaterThan(40_000)
   expect((await measureHeap()) - before).toBeLessThan(3)
   expect(await user.page.evaluate(() => (window as unknown as { longestMs: number }).longestMs)).toBeLessThan(1000)
 
   simulator.instrument.enter('command')
-  await expect.poll(countReceived, { timeout: 10_000 }).toBe(simulator.recordsSent)
+  await expect.poll(countReceived).toBe(simulator.recordsSent)
   await user.disconnect()
 })
 

@@ -38,7 +38,7 @@ it('plans on every step, and starts at the planned time after all checks', async
   // No Enter: the click that ends the typing must also arrive.
   await user.field('Measurement interval').fill('1200')
   await user.next()
-  expect(Number(await user.figure('Energy usage'))).toBeLessThan(energy)
+  await expect.poll(async () => Number(await user.figure('Energy usage'))).toBeLessThan(energy)
   await user.choose('Telemetry format', 'DF101')
   await user.next()
   await user.tick('Start now')
@@ -171,7 +171,7 @@ it('never starts after a save that was refused, nor tells of a start that was cu
   simulator.order({ refusal: error(), dieAfter: 0, at: 'DEPLOY' })
   await start()
   await user.expectTold('The connection to the instrument was lost.')
-  await user.page.locator('.q-notification', { hasText: /Could not start deployment\. (?!Battery)/ }).waitFor()
+  await user.expectTold(/Could not start deployment\. (?!Battery)/)
   expect([await user.dialog('Successful').count(), simulator.instrument.state]).toEqual([0, 'command'])
 })
 

@@ -47,7 +47,7 @@ it('holds a faulty recording back and converts its repaired copy', async () => {
 
   await choose('z_fixed.odl')
   await saveWith('Start Export', 'z.zip')
-  await expect.poll(() => readdir(application.folder), { timeout: 30_000 }).toContain('z.zip')
+  await expect.poll(() => readdir(application.folder)).toContain('z.zip')
   expect(await application.page.getByText('File Needs Repair').count()).toBe(0)
   const [table] = Object.values(unzipSync(await readFile(pathOf('z.zip')), { filter: ({ name }) => /DF7/.test(name) }))
   const [header, ...rows] = strFromU8(table)

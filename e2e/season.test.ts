@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { lookAtSea } from '../simulator/records/sea'
 import { useConversionPage } from './helpers/converting'
+import { expectMoving, readChart } from './helpers/data-panel'
 import { startPlanning } from './helpers/planning-user'
 import {
   readWithPython,
@@ -11,7 +12,6 @@ import {
   type Table,
 } from './readers/foreign-readers'
 
-const patient = { timeout: 60_000 }
 const dayMs = 86_400_000
 const plan = { 'Cell size': '2', 'Profile start': '1', 'Profile end': '17', 'Measurement interval': '3600' }
 const cellDistances = [3, 5, 7, 9, 11, 13, 15, 17]
@@ -25,7 +25,6 @@ it('takes a profiler from the bench through a month in the sea to tables of what
   const user = await startPlanning({ env: { TZ: 'Europe/Oslo' } })
   context.onTestFinished(() => user.stop())
   const { page, button, application } = user
-  page.setDefaultTimeout(patient.timeout)
   const pageErrors: Error[] = []
   page.on('pageerror', error => pageErrors.push(error))
   const open = (name: string) => page.getByRole('navigation').getByRole('link', { name, disabled: false }).click()
@@ -58,12 +57,7 @@ it('takes a profiler from the bench through a month in the sea to tables of what
   await open('Test instrument')
   await button('Start function test').click()
   await page.getByRole('tab', { name: 'DF7 Velocity data', selected: true }).waitFor()
-  const readChart = () =>
-    page
-      .locator('.data-panel__charts canvas')
-      .first()
-      .evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL())
-  await expect.poll(readChart, patient).not.toBe(await readChart())
+  await expectMoving(() => readChart(page))
   await button('Stop the instrument and return to command mode').click()
   await button('Start function test').click({ trial: true })
 
@@ -98,7 +92,7 @@ it('takes a profiler from the bench through a month in the sea to tables of what
   await open('Download data')
   await application.answerDialog(application.folder)
   await button('Download').click()
-  await page.getByRole('main').getByText('Downloaded all 6 files.').waitFor(patient)
+  await page.getByRole('main').getByText('Downloaded all 6 files.').waitFor()
 
   const stem = 'A100123001_Fjord'
   await open('Plan & Deploy')
@@ -106,9 +100,9 @@ it('takes a profiler from the bench through a month in the sea to tables of what
   await button('Set to default').click()
   await page.locator('.planning-card:not([inert])').waitFor()
   await user.next(3)
-  await expect.poll(readPlan, patient).not.toEqual(plan)
+  await expect.poll(readPlan).not.toEqual(plan)
   await page.locator('input[type=file]').setInputFiles(join(application.folder, `${stem}.deploy`))
-  await expect.poll(readPlan, patient).toEqual(plan)
+  await expect.poll(readPlan).toEqual(plan)
 
   await open('File Conversion')
   const converter = useConversionPage(application)

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { error } from '../simulator/peer/replies'
 import { startSimulator } from '../simulator/simulator'
 import { startApplication, type Application } from './harness'
+import { watchNotifications } from './helpers/notifications'
 import { findStores } from './helpers/stores'
 
 let profile: string
@@ -16,7 +17,7 @@ let page: Page
 beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'shell-'))
   port = join(profile, 'port')
-  application = await startApplication({ profile, env: { QUORVANE_SERIAL_PORTS: port } })
+  application = await startApplication({ profile, serialPorts: [port] })
   page = application.page
 })
 
@@ -82,7 +83,7 @@ it('opens and closes the drawer beside a page that stays as it is', async () => 
   await page.locator('.tv-page').evaluate(element => void (element.dataset.mark = 'same'))
   expect(await drawer.count()).toBe(0)
   await button('Get help for this page').click()
-  expect(await width()).toBe(400)
+  await expect.poll(width).toBe(400)
 
   const separator = page.getByRole('separator', { name: 'Resize' })
   const { x, y } = (await separator.boundingBox())!
@@ -95,7 +96,7 @@ it('opens and closes the drawer beside a page that stays as it is', async () => 
 
   await page.keyboard.press('F1')
   await expect.poll(() => drawer.count()).toBe(0)
-  expect((await page.locator('.tv-page').boundingBox())!.width).toBeGreaterThan(900)
+  await expect.poll(async () => (await page.locator('.tv-page').boundingBox())!.width).toBeGreaterThan(900)
   await button('Shows issued commands').click()
   // The layout rule holds again, not the least width that the closed splitter asks for.
   await expect.poll(width).toBe(400)
@@ -182,13 +183,14 @@ it('offers with a virtual instrument what works with it', async () => {
 it('keeps pages apart while an instrument streams, and leads the user out', async () => {
   const simulator = await startSimulator({ family: 'ondrel2', link: 'serial', path: port })
   const stores = await findStores(page)
+  const { expectTold } = await watchNotifications(page)
   await application.goTo('/connection')
   await stores.evaluate(async ({ connection }, path) => {
     await connection.getPortList()
     connection.serialPortInfo = { ...connection.portList.find(({ id }) => id === path) }
     await connection.connect('serial', undefined, (rate, status) => `${status} ${rate}`)
   }, port)
-  await page.locator('.q-notification', { hasText: 'Instrument connected' }).waitFor()
+  await expectTold('Instrument connected')
   await page.locator('.connected-device').waitFor()
   const badge = page.locator('.main-footer .q-badge')
   expect(await badge.count()).toBe(0)
@@ -208,17 +210,17 @@ it('keeps pages apart while an instrument streams, and leads the user out', asyn
   await stream()
   simulator.order({ refusal: error() })
   await button('Stop streaming').click()
-  await page.locator('.q-notification', { hasText: 'Could not stop data stream. ' }).waitFor()
+  await expectTold('Could not stop data stream. ')
   expect(await page.getByText('This page is not available while').count()).toBe(0)
   expect(await badge.innerText()).toBe('1')
-  await button('View application logs').click()
+  await button('View application logs: 1').click()
   await expect.poll(() => badge.count()).toBe(0)
 
   // The start page offers nothing that goes with an open link.
   await link('Go to start page').click()
   await expect.poll(() => page.url()).toMatch(/#\/connection$/)
   await button('Disconnect').first().click()
-  await expect.poll(statusLine, { timeout: 10_000 }).toMatch(/^No instrument connected/)
+  await expect.poll(statusLine).toMatch(/^No instrument connected/)
   await simulator.stop()
 })
 
@@ -230,7 +232,7 @@ it('opens a page at its top, wherever the last one was left', async () => {
   await page.getByRole('main').evaluate(main => main.scrollIntoView({ block: 'end' }))
   expect((await title('Software').boundingBox())?.y).toBeLessThan(0)
   await link('File Conversion').click()
-  expect((await title('File Conversion').boundingBox())?.y).toBeGreaterThan(0)
+  await expect.poll(async () => (await title('File Conversion').boundingBox())?.y).toBeGreaterThan(0)
   await tall.evaluate(style => (style as Element).remove())
 })
 
@@ -243,6 +245,7 @@ it('shows the user of a keyboard where he is', async () => {
 
 it('keeps theme and language from one start to the next', async () => {
   await application.goTo('/')
+  await link('Offline Planning').waitFor()
   const choose = async (choice: object) => {
     await page.evaluate(changed => {
       const stored = JSON.parse(localStorage.getItem('quorvaneAppStore') ?? '{}')

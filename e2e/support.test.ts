@@ -8,6 +8,7 @@ import type { Simulator } from '../simulator/simulator'
 import { startConnecting } from './helpers/connecting'
 import { startApplication, type Application } from './harness'
 import { requireForeignReaders } from './readers/foreign-readers'
+import { watchNotifications } from './helpers/notifications'
 import { findStores } from './helpers/stores'
 
 let application: Application
@@ -90,17 +91,18 @@ describe('for a new user', () => {
   })
 
   it('pages, filters and clears the application log', async () => {
-    // On a busy machine the list of ports has come too late, which is an error in the log.
+    const { expectTold } = await watchNotifications(page)
+    // The search for instruments fails while another application has its port, which is an error in the log.
     await button('Reset software log').click()
     await closeDialog('Clear log')
-    await page.locator('.q-notification', { hasText: 'Software log cleared' }).waitFor()
+    await expectTold('Software log cleared')
     for (let round = 0; round < 12; round++) {
       await page.evaluate(text => void Promise.reject(text), `Fault ${round}`)
     }
     await button('Reset command log').click()
     await closeDialog('Clear log')
-    await page.locator('.q-notification', { hasText: 'Command log cleared' }).waitFor()
-    await button('View application logs').click()
+    await expectTold('Command log cleared')
+    await page.getByRole('button', { name: 'View application logs' }).click()
     const messages = () => dialog().locator('tbody td:nth-child(3)').allInnerTexts()
     await expect.poll(async () => (await messages())[0]).toBe('Command line log cleared')
     await dialog().getByRole('combobox', { name: 'Log level' }).click()

@@ -33,6 +33,7 @@ export async function startChartGallery(): Promise<ChartGallery> {
   return {
     async open(address, options) {
       const page = await browser.newPage({ viewport: { width: 1200, height: 800 }, locale: 'en-GB', ...options })
+      page.setDefaultTimeout(60_000)
       const errors: string[] = []
       page.on('pageerror', error => errors.push(error.stack ?? error.message))
       await page.route('**/*', route => route.fulfill({ path: join(folder, new URL(route.request().url()).pathname) }))

@@ -4,21 +4,24 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { startSimulator, type Simulator, type SimulatorOptions } from '../../simulator/simulator'
 import { startApplication, type ApplicationOptions } from '../harness'
-import { findStores } from './stores'
+import { watchNotifications } from './notifications'
+
+let userCount = 0
 
 /** A user on the connection page, with a simulated instrument before him that `plugIn` exchanges for another. */
 export async function startConnecting(kind: 'serial' | 'network', options: ApplicationOptions = {}) {
-  // An address of this computer alone, so that the instruments' fixed ports are free there.
-  const address = `127.${1 + (process.pid % 250)}.7.1`
+  const address = takeAddress()
   const folder = await mkdtemp(join(tmpdir(), 'connecting-'))
   const path = join(folder, 'port')
   const serialPorts = [path, ...(options.serialPorts ?? [])]
   const application = await startApplication({ isQuiet: true, ...options, serialPorts })
-  const { page, goTo } = application
+  const { page } = application
+  const notifications = await watchNotifications(page)
+  const goTo = (route: string) => notifications.forget().then(() => application.goTo(route))
   await goTo('/connection')
   await page.getByRole('tab', { name: kind === 'serial' ? 'Serial' : 'Network' }).click()
   const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
-  const statusLine = () => page.locator('.main-footer__status').innerText()
+  const statusLine = page.locator('.main-footer__status')
   let simulator: Simulator | undefined
 
   async function choose(field: string, option: string) {
@@ -29,20 +32,6 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
     await chosen.waitFor({ state: 'detached' })
   }
 
-  /** On a busy machine the list may come too late, and is empty then. */
-  async function choosePort(port: string) {
-    const stores = await findStores(page)
-    const isListed = async () => {
-      await button('Refresh ports').click()
-      return stores.evaluate(async ({ connection }, wanted) => {
-        await connection.getPortList()
-        return connection.portList.some(({ id }) => id === wanted)
-      }, port)
-    }
-    while (!(await isListed()));
-    await choose('Port', port)
-  }
-
   return {
     application,
     address,
@@ -51,9 +40,9 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
     goTo,
     button,
     choose,
-    choosePort,
     async plugIn(options: Omit<SimulatorOptions, 'link'>): Promise<Simulator> {
       await simulator?.stop()
+      await notifications.forget()
       const ports = { command: options.family === 'pellix2' ? 9001 : 9000, data: 9002, secondary: 9003 }
       simulator = await startSimulator({ link: kind, path, address, ports, ...options })
       return simulator
@@ -62,7 +51,7 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
       if (kind === 'network') {
         await page.getByRole('textbox', { name: 'Ip address or dns-hostname' }).fill(address)
       } else {
-        await choosePort(path)
+        await choose('Port', path)
       }
       await button('Connect').click()
     },
@@ -70,17 +59,23 @@ export async function startConnecting(kind: 'serial' | 'network', options: Appli
       await button('Disconnect').click()
       await button('Connect').waitFor()
     },
-    expectConnected: (status: string) => expect.poll(statusLine, { timeout: 30_000 }).toContain(status),
+    expectConnected: (status: string) => statusLine.filter({ hasText: status }).waitFor(),
     async expectUnconnected() {
       await button('Connect').waitFor()
-      expect(await statusLine()).toMatch(/^No instrument connected/)
+      expect(await statusLine.innerText()).toMatch(/^No instrument connected/)
     },
-    expectTold: (message: string) =>
-      page.locator('.q-notification', { hasText: message }).first().waitFor({ timeout: 30_000 }),
+    expectTold: notifications.expectTold,
     async stop() {
       await application.stop()
       await simulator?.stop()
       await rm(folder, { recursive: true, force: true })
     },
   }
+}
+
+/** A loopback address that no other user has, in this process or another: the instruments' fixed ports are free there. */
+function takeAddress(): string {
+  // Process ids have 22 bits at most.
+  const id = ((userCount++ % 4) << 22) | process.pid
+  return `127.${id >> 16}.${(id >> 8) & 255}.${id & 255}`
 }

@@ -47,12 +47,35 @@ export function useConversionPage({ page, folder, answerDialog }: Application) {
       .first()
       .setInputFiles(names.map(name => join(folder, name)))
 
+  /** From its first write on, a worker hears nothing from the disk and can't finish. Gives the function that ends this. */
+  async function stallDisk(): Promise<() => Promise<void>> {
+    // The bridges are frozen; the answers are held on their way from the page to the worker.
+    await page.evaluate(`{
+      const { postMessage } = MessagePort.prototype
+      let held = []
+      let stalledPort
+      MessagePort.prototype.postMessage = function (...given) {
+        const post = () => postMessage.apply(this, given)
+        if (given[0]?.buffer) stalledPort = this
+        if (held && this === stalledPort) held.push(post)
+        else post()
+      }
+      window.releaseDisk = () => {
+        held.forEach(post => post())
+        held = undefined
+      }
+      undefined
+    }`)
+    return () => page.evaluate('releaseDisk()')
+  }
+
   async function start(output: string): Promise<void> {
     await answerDialog(output.startsWith('/') ? output : join(folder, output))
     await startButton.click()
   }
 
   return {
+    stallDisk,
     startButton,
     cancelButton,
     waitForStatus,

@@ -8,5 +8,5 @@ export function readChart(page: Page, which: 'first' | 'last' = 'first'): Promis
 }
 
 export async function expectMoving(read: () => Promise<unknown>): Promise<void> {
-  await expect.poll(read, { timeout: 30_000 }).not.toEqual(await read())
+  await expect.poll(read).not.toEqual(await read())
 }

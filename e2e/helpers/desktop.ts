@@ -15,7 +15,9 @@ export async function standInForDesktop(folder: string): Promise<Desktop> {
   await mkdir(folder)
   const answerFile = join(folder, 'answer')
   const install = (name: string, action: string) => {
-    const script = `#!/bin/sh\nprintf '%s\\0' "$(printf '%s\\n' "$@")" >> "$0.calls"\n${action}\n`
+    // The call is noted last: a test that sees it may change the answer for the next one.
+    const note = `printf '%s\\0' "$(printf '%s\\n' "$@")" >> "$0.calls"`
+    const script = `#!/bin/sh\n${action}\nstatus=$?\n${note}\nexit $status\n`
     return writeFile(join(folder, name), script, { mode: 0o755 })
   }
   const readCalls = async (name: string) =>

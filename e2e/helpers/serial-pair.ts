@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -16,18 +16,25 @@ export interface SerialPair {
 export async function createSerialPair(): Promise<SerialPair> {
   const folder = await mkdtemp(join(tmpdir(), 'serial-'))
   const [port, instrument] = [join(folder, 'port'), join(folder, 'instrument')]
-  const socat = spawn('socat', ['-b65536', ...[port, instrument].map(link => `pty,raw,echo=0,link=${link}`)])
+  const socat = spawn('socat', [
+    '-d',
+    '-d',
+    '-b65536',
+    ...[port, instrument].map(link => `pty,raw,echo=0,link=${link}`),
+  ])
   // A failed test may never come to pull.
   process.once('exit', () => socat.kill())
   const ended = new Promise<void>((resolve, reject) => {
     socat.once('exit', () => resolve())
     socat.once('error', reject)
   })
-  const exists = (path: string) => stat(path).then(() => true, () => false) // prettier-ignore
-  while (!(await exists(port)) || !(await exists(instrument))) {
-    await Promise.race([new Promise(resolve => setTimeout(resolve, 10)), ended])
-    if (socat.exitCode !== null) throw new Error('socat ended early')
-  }
+  // Its links appear before the terminals are raw: what is sent that early would be echoed and changed.
+  let notices = ''
+  const ready = new Promise<void>(resolve => {
+    socat.stderr.on('data', text => (notices += text).includes('starting data transfer loop') && resolve())
+  })
+  await Promise.race([ready, ended])
+  if (socat.exitCode !== null) throw new Error(`socat ended early: ${notices}`)
   return {
     port,
     instrument,
