@@ -53,7 +53,7 @@ it('shows its progress, and gives up on a server that falls silent', async () =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { download, state, percentage, written } = prepare()
   const run = download(addressOf('/silent.zip'))
-  await vi.waitUntil(() => percentage.value === 50, 5000)
+  await vi.waitUntil(() => percentage.value === 50)
   expect(state.value).toBe('downloading')
   vi.advanceTimersByTime(60_000)
   await run
