@@ -5,6 +5,7 @@ import { maskPasswords } from '@/engine/masking'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 
 const historyLimit = 100
 
@@ -15,6 +16,7 @@ export const useCommandLineToolStore = defineStore(
     const appStore = useAppStore()
     const connectionStore = useConnectionStore()
     const instrumentStore = useInstrumentStore()
+    const runningWork = useRunningWork()
 
     const command = ref('')
     /** Oldest first. */
@@ -50,9 +52,10 @@ export const useCommandLineToolStore = defineStore(
       instrumentNeedsReconnect,
       working,
 
-      /** Not while the instrument streams or gets new firmware, nor while a connect is still finding out what it is. */
+      isRunningScript: computed(() => runningWork.holder?.name === 'script'),
+      /** Not while the instrument streams or other work has it, nor while a connect is still finding out what it is. */
       isEnabled: computed(() => {
-        if (!connectionStore.isConnectedDevice || appStore.isUpdatingFw) return false
+        if (!connectionStore.isConnectedDevice || appStore.isUpdatingFw || runningWork.holder) return false
         if (connectionStore.isConnectedWithoutInstrument) return true
         return instrumentStore.instrument !== undefined && !instrumentStore.isStreaming
       }),

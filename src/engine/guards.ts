@@ -12,10 +12,9 @@ type Operation = (this: GuardedInstrument, ...args: never[]) => Promise<unknown>
 /** Gives an operation that refuses, as a rejection and before its first step, while the instrument isn't ready for it. */
 type Guard = <Guarded extends Operation>(operation: Guarded) => Guarded
 
-export const requireConnected = createGuard(
-  ({ isConnected }) => isConnected.value === true,
-  'Not connected to instrument',
-)
+export const notConnected = 'Not connected to instrument'
+
+export const requireConnected = createGuard(({ isConnected }) => isConnected.value === true, notConnected)
 
 export const requireCommandMode = createGuard(
   ({ eState }) => eState.value === OrvexInstrumentState[OrvexInstrumentState.Command],

@@ -5,15 +5,17 @@ import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
 interface TabFacts {
   isUpdatingFw: boolean
+  /** Some work has the instrument for itself. */
+  isBusy: boolean
   showAdvanced: boolean
   showDeveloper: boolean
   isSerialLink: boolean
 }
 
 export function findTabsStatus(facts: TabFacts): Record<string, TabStatus> {
-  const isTabDisabled = facts.isUpdatingFw
+  const isTabDisabled = facts.isUpdatingFw || facts.isBusy
   return {
-    firmware: {},
+    firmware: { isTabDisabled: isTabDisabled && !facts.isUpdatingFw },
     clock: { isTabDisabled },
     reset: { isTabDisabled },
     serial: { isTabDisabled, isTabHidden: !(facts.showAdvanced && facts.isSerialLink) },

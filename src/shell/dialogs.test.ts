@@ -4,10 +4,10 @@ import { QDialog, Quasar } from 'quasar'
 import { beforeAll, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, ref } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
+import { confirmDialog } from '@/components/confirm-dialog'
 import { quasarOptions } from '@/components/quasar'
 import { sleep } from '@/base/timing'
 import { versionCheck } from './boot/version-dialogs'
-import { confirmDialog } from './confirm-dialog'
 import { features } from './features'
 
 const history = createMemoryHistory()

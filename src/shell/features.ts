@@ -2,6 +2,8 @@ import type { Component, InjectionKey } from 'vue'
 import type { Composer } from 'vue-i18n'
 import type { DialogLoader } from '@/components/open-dialog'
 import type { AppI18n } from '@/i18n/create-i18n'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import type { Debtor, Undoing } from '@/instruments/work/owed-settings'
 
 /** Pages that stand above the shell. */
 export type FeaturePage =
@@ -38,8 +40,8 @@ export interface Features {
   /**
    * Ends the spectrum or the probe check, whichever plays, for the diagnostics toolbar and for the guard of other pages:
    * closes the recording, stops the stream, runs the stop script if the measurement ran scripts, gives the instrument its
-   * plan's name back and only then resets the diagnostics store. Without a live instrument it resets the store and sends
-   * nothing. Must send all it can before it fails.
+   * plan's name back and only then, unless it measures on, resets the diagnostics store.
+   * Without a live instrument it resets the store and sends nothing. Must send all it can before it fails.
    */
   stopDiagnostics: () => Promise<void>
 
@@ -48,6 +50,9 @@ export interface Features {
    * `isStreamingCalibration` is still set.
    */
   stopCalibration: () => Promise<void>
+
+  /** For an instrument that comes back and takes commands: undoes what lost its link, unless it was set up anew. Never fails. */
+  undo: Record<Debtor, (instrument: OrvexInstrument) => Promise<Undoing>>
 
   /** For an instrument that takes commands: writes back offsets that an earlier connection has left zero. Never fails. */
   restoreCompassOffsets: () => Promise<void>

@@ -9,12 +9,13 @@ import App from './App.vue'
 import { appLogger } from './boot/app-logger'
 import type { BootStep } from './boot/boot-context'
 import { nameDialogs } from './boot/dialog-names'
+import { followWork } from './boot/follow-work'
 import { i18n } from './boot/i18n'
 import { catchInputSlips } from './boot/input-slips'
 import { hideLinkAddresses } from './boot/link-addresses'
 import { reportLostLinks } from './boot/lost-link'
 import { safeHtml } from './boot/safe-html'
-import { mendUnfinishedCalibrations } from './boot/unfinished-calibration'
+import { mendUnfinishedWork } from './boot/unfinished-work'
 import { updateCheck, versionCheck } from './boot/version-dialogs'
 import { features, type Features } from './features'
 import { appRoutes } from './routes'
@@ -23,7 +24,8 @@ import { storeStorage } from './store-storage'
 const bootSteps: BootStep[] = [
   appLogger,
   reportLostLinks,
-  mendUnfinishedCalibrations,
+  mendUnfinishedWork,
+  followWork,
   i18n,
   safeHtml,
   nameDialogs,

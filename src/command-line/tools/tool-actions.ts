@@ -2,6 +2,8 @@ import { commandLineTool, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { mayLeave } from '@/instruments/work/may-leave'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { useCommandLineToolStore } from '../command-line-tool-store'
 import { wrapTypedLine } from './input-line'
 
@@ -37,9 +39,11 @@ export async function runScript(script: string): Promise<void> {
   const instrument = findScriptRunner()
   if (!script || !instrument) return
   try {
-    await instrument.runScript(script, useConnectionStore().skipBreak, replyTimeoutMs)
-    store.instrumentNeedsUpdating = true
-    store.instrumentNeedsReconnect = changesIdentity.test(script)
+    await useRunningWork().run({ name: 'script', needs: 'instrument' }, async () => {
+      await instrument.runScript(script, useConnectionStore().skipBreak, replyTimeoutMs)
+      store.instrumentNeedsUpdating = true
+      store.instrumentNeedsReconnect = changesIdentity.test(script)
+    })
   } catch (failure) {
     reportFailure(failure, LogMap.COMMAND_ERROR, 'Running script failed')
   }
@@ -49,18 +53,20 @@ export async function runScript(script: string): Promise<void> {
 export async function refreshSettings(): Promise<void> {
   const store = useCommandLineToolStore()
   if (!store.instrumentNeedsUpdating) return
-  try {
-    await useInstrumentStore().updateInstrument()
-  } catch (failure) {
-    reportFailure(failure, LogMap.INSTRUMENT_UPDATE_FAILED, 'Updating instrument failed')
-  }
-  store.instrumentNeedsUpdating = false
+  await useRunningWork().run({ name: 'settings', needs: 'instrument', isBrief: true }, async () => {
+    try {
+      await useInstrumentStore().updateInstrument()
+    } catch (failure) {
+      reportFailure(failure, LogMap.INSTRUMENT_UPDATE_FAILED, 'Updating instrument failed')
+    }
+    store.instrumentNeedsUpdating = false
+  })
 }
 
 /** Ends the link; the user connects again on the connection page. */
 export async function disconnectForReconnect(): Promise<void> {
   const store = useCommandLineToolStore()
-  if (!store.instrumentNeedsReconnect) return
+  if (!store.instrumentNeedsReconnect || !(await mayLeave('link'))) return
   try {
     await useInstrumentStore().disconnect()
     store.instrumentNeedsReconnect = false

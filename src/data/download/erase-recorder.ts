@@ -1,9 +1,10 @@
 import type { Ref } from 'vue'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import { explainFailure } from '@/instruments/objects/explain-failure'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { requireRecorder, useDownloadDataStore } from './download-data-store'
 
 const eraseTimeoutMs = 10_000
@@ -17,7 +18,8 @@ export async function confirmEraseRecorder(t: Translate, isErasing: Ref<boolean>
 
   isErasing.value = true
   try {
-    await instrument.eraseFiles({ timeout: eraseTimeoutMs })
+    const work = { name: 'reset', needs: 'instrument', page: 'downloadData' } as const
+    if (!(await useRunningWork().run(work, () => instrument.eraseFiles({ timeout: eraseTimeoutMs })))) return
     reportSuccess('Logger successfully erased!', LogMap.FORMAT_RECORDER_OK)
     await useDownloadDataStore().readFiles()
   } catch (failure) {

@@ -5,6 +5,7 @@ import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { MissingCompensationError, loadCompensationList } from './compensation'
 import type { RecordingBugs } from './recording-bugs'
 import { repairRecording, type RepairJob } from './repair-recording'
@@ -28,6 +29,8 @@ export function useFileRepair(t: Translate) {
   let isPageGone = false
   onScopeDispose(() => (isPageGone = true))
 
+  const cancel = () => running?.abort()
+
   /** Never fails: the user has been told. */
   async function start(input: File, bugs: RecordingBugs, compensationFile?: Blob): Promise<void> {
     if (running) return
@@ -41,7 +44,8 @@ export function useFileRepair(t: Translate) {
       if (!target) return
       working.value = true
       const compensationList = bugs.hasFWMagTempBug ? await loadCompensationList(compensationFile) : undefined
-      await saveRepaired(target, { input, bugs, compensationList, signal, onProgress: now => (progress.value = now) })
+      const job = { input, bugs, compensationList, signal, onProgress: (now: number) => (progress.value = now) }
+      await useRunningWork().run({ name: 'repair', needs: 'window', cancel }, () => saveRepaired(target, job))
       outcome.value = { kind: 'positive', message: t('outcome.done', { fileName: target.name }) }
       if (isPageGone) reportSuccess(outcome.value.message, LogMap.FILE_EXPORT_OK)
     } catch (failure) {
@@ -60,7 +64,7 @@ export function useFileRepair(t: Translate) {
     return { kind: 'negative', message: t('outcome.noCompensation', { serialNumber: failure.serialNumber }) }
   }
 
-  return { working, progress, outcome, start, cancel: () => running?.abort() }
+  return { working, progress, outcome, start, cancel }
 }
 
 export function repairedFileName({ name }: { name: string }): string {

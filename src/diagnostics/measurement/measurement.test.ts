@@ -21,6 +21,7 @@ import { startMeasurement } from './start-measurement'
 import { stopDiagnostics, stopMeasurement } from './stop-measurement'
 
 const { spectrum, probeCheck } = measurements
+const texts = { start: 'No start', script: 'No script', stop: 'No stop' }
 const started = ['SETPLAN,FN=""', 'START']
 const nameBack = 'SETPLAN,FN="DEP01"'
 const profilerStop = ['stop', 'SETDEFAULT,CONFIG', 'SAVE,CONFIG', nameBack]
@@ -88,7 +89,7 @@ test.each(models.filter(({ family }) => family in diagnosticsTabIds).map(({ name
 
 test('a spectrum runs its scripts, empties the plan name meanwhile, and ignores second clicks', async () => {
   const { instrument, store, takeCommands, initialize } = await connect('horizontalProfiler2D')
-  await Promise.all([1, 2].map(() => startMeasurement(instrument, spectrum, 'No start')))
+  await Promise.all([1, 2].map(() => startMeasurement(instrument, spectrum, texts)))
   expect(takeCommands()).toEqual([
     'SETDEFAULT,ALL',
     'SETSPECTRUM,EN=1,BW="NARROW",NFFT=512,DEC=0,NB=2,CH=12',
@@ -107,7 +108,7 @@ test('a spectrum runs its scripts, empties the plan name meanwhile, and ignores 
 test('the guard of another page ends a probe check with its own script', async () => {
   const { instrument, store, takeCommands } = await connect('pellix2')
   store.updateProbeCheckScripts(instrument)
-  await startMeasurement(instrument, probeCheck, 'No start')
+  await startMeasurement(instrument, probeCheck, texts)
   expect(takeCommands()).toEqual(['SETPLAN,SO=1', expect.stringContaining('PROBE=1,SPECTRUM=0'), ...started])
   await stopDiagnostics()
   expect(takeCommands()).toEqual(['stop', 'LOADDEFAULT,CONFIG', 'SETBURST,VEL=1,PROBE=0', 'SAVE,CONFIG', nameBack])
@@ -117,35 +118,50 @@ test('the guard of another page ends a probe check with its own script', async (
 test('an instrument that was set up by hand keeps its settings, also after a redraw', async () => {
   const { instrument, store, takeCommands } = await connect('ondrel2')
   store.spectrumPageState.runScripts = false
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   store.resetSpectrumPageState()
   await stopMeasurement(instrument, 'No stop')
   expect(takeCommands()).toEqual([...started, 'stop', nameBack])
 })
 
-test('a refused line ends the script, not the start', async () => {
+test('a refused line is told, and ends its script but neither the start nor the stop', async () => {
   const { instrument, store, refused, takeCommands } = await connect('ondrel2')
+  const told = collectNotifications()
   const lines = store.startSpectrumScript.split('\n')
-  refused.add(lines[2])
-  await startMeasurement(instrument, spectrum, 'No start')
+  refused.add(lines[2]).add('SETDEFAULT,CONFIG')
+  await startMeasurement(instrument, spectrum, texts)
   expect(takeCommands()).toEqual([...lines.slice(0, 3), ...started])
+  expect(await stopMeasurement(instrument, 'No stop')).toBe(false)
+  expect([takeCommands(), readFlags()]).toEqual([['stop', 'SETDEFAULT,CONFIG', nameBack], []])
+  await vi.waitFor(() => expect(told).toEqual(['No script: Refused SETAVG', 'No stop: Refused SETDEFAULT']))
 })
 
-test('a failed start is told and gives the name back, even when the error query and the stop fail too', async () => {
+test('a stop that the instrument does not hear can be tried again', async () => {
+  const { instrument, store, takeCommands, stopStreaming } = await connect('ondrel2')
+  await startMeasurement(instrument, spectrum, texts)
+  takeCommands()
+  stopStreaming.mockRejectedValueOnce(new Error('No reply'))
+  await stopMeasurement(instrument, 'No stop')
+  expect([readFlags(), store.isLookingForData]).toEqual([['isStreamingDiagnostics', 'isPlayingSpectrum'], false])
+  await stopMeasurement(instrument, 'No stop')
+  expect([takeCommands(), readFlags()]).toEqual([profilerStop, []])
+})
+
+test('a failed start is told and undone, even when the error query and the stop fail too', async () => {
   const { instrument, refused, takeCommands, stopStreaming } = await connect('ondrel2')
   const told = collectNotifications()
   refused.add('START').add('GETERROR')
   stopStreaming.mockRejectedValueOnce(new Error('No break'))
-  await startMeasurement(instrument, spectrum, 'No start')
-  expect(takeCommands().slice(-3)).toEqual([...started, nameBack])
-  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./)]))
+  await startMeasurement(instrument, spectrum, texts)
+  expect(takeCommands().slice(-5)).toEqual([...started, ...profilerStop.slice(1)])
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./), 'No stop: No break']))
   expect(readFlags()).toEqual([])
 })
 
 test('a name that could not be given back is told, and given back by the next stop', async () => {
   const { instrument, refused, takeCommands, initialize } = await connect('ondrel2')
   const told = collectNotifications()
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   // A later refusal is not the reason.
   refused.add(nameBack).add('GETUSER')
   initialize.mockRestore()
@@ -154,7 +170,7 @@ test('a name that could not be given back is told, and given back by the next st
   expect(readFlags()).toEqual([])
 
   refused.clear()
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   takeCommands()
   await stopMeasurement(instrument, 'No stop')
   expect(takeCommands().slice(0, profilerStop.length)).toEqual(profilerStop)
@@ -166,18 +182,18 @@ test('a start does not end a deployment', async () => {
   simulated.enter('confirmation')
   await instrument.inquireState()
   takeCommands()
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./)]))
   expect([takeCommands(), readFlags()]).toEqual([[], []])
 })
 
-test('after a failed start the settings are known as the script has left them', async () => {
+test('after a failed start the settings are known as the scripts have left them', async () => {
   const { instrument, refused, initialize } = await connect('ondrel2')
   initialize.mockRestore()
   refused.add('START')
-  await startMeasurement(instrument, spectrum, 'No start')
-  expect(instrument.config.value.plan).toMatchObject({ profileInterval: 1, filename: 'DEP01' })
-  expect(useInstrumentStore().settingsRevision).toBe(1)
+  await startMeasurement(instrument, spectrum, texts)
+  expect(instrument.config.value.plan).toMatchObject({ profileInterval: 600, filename: 'DEP01' })
+  expect(instrument.config.value.spectrumSettings).toMatchObject({ enable: false })
 })
 
 test.each([
@@ -185,7 +201,7 @@ test.each([
   ['initialize', profilerStop],
 ] as const)('when %s fails at the stop, the old plan no longer counts as known', async (step, commands) => {
   const { instrument, takeCommands, ...steps } = await connect('ondrel2')
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   takeCommands()
   steps[step].mockRejectedValueOnce(new Error('No reply'))
   await expect(stopDiagnostics()).rejects.toThrow('No reply')
@@ -195,7 +211,7 @@ test.each([
 
 test('the rest of a stop does not go to an instrument that has taken over the device', async () => {
   const { instrument, takeCommands } = await connect('ondrel2')
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   takeCommands()
   const stopped = stopMeasurement(instrument, 'No stop')
   useInstrumentStore().setInstrument(new Ondrel2Instrument(instrument.device, instrument.id))
@@ -205,7 +221,7 @@ test('the rest of a stop does not go to an instrument that has taken over the de
 
 test('no recording begins when the measurement was stopped while its file was chosen', async () => {
   const { instrument } = await connect('ondrel2')
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   const createWritable = vi.fn(async () => ({ write: async () => {}, close: async () => {} }))
   vi.spyOn(recordingFile, 'chooseRecordingFile').mockImplementation(async () => {
     await stopMeasurement(instrument, 'No stop')
@@ -218,7 +234,7 @@ test('no recording begins when the measurement was stopped while its file was ch
 test('a recording that fails to end is told, and the stop goes on', async () => {
   const { instrument, takeCommands } = await connect('ondrel2')
   const told = collectNotifications()
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   takeCommands()
   instrument.device.setRecorder({ write: async () => {}, close: () => Promise.reject(new Error('Disk full')) }, false)
   await stopMeasurement(instrument, 'No stop')
@@ -228,7 +244,7 @@ test('a recording that fails to end is told, and the stop goes on', async () => 
 
 test('a lost instrument leaves no flag, and no name for the next one of its model', async () => {
   const { instrument, store, takeCommands } = await connect('ondrel2')
-  await startMeasurement(instrument, spectrum, 'No start')
+  await startMeasurement(instrument, spectrum, texts)
   takeCommands()
   useInstrumentStore().setInstrument(undefined)
   await nextTick()

@@ -1,4 +1,5 @@
 import { LogMap } from '@/instruments/logging/logger'
+import type { Work } from '@/instruments/work/running-work'
 
 /** The two measurements start and stop alike; each has its own fields in the diagnostics store. */
 export const measurements = {
@@ -21,5 +22,7 @@ export const measurements = {
     stopFailureCode: LogMap.STOP_PROBE_CHECK_FAILED,
   },
 } as const
+
+export const startOrStop: Work = { name: 'diagnostics', needs: 'instrument', page: 'diagnostics', isBrief: true }
 
 export type Measurement = (typeof measurements)[keyof typeof measurements]

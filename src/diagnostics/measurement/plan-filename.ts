@@ -1,5 +1,6 @@
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { useOwedSettings } from '@/instruments/work/owed-settings'
 import { configOf } from '@/live/start/initial-config'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import type { Measurement } from './measurements'
@@ -12,11 +13,14 @@ export async function setPlanFilename(instrument: LiveInstrument, filename: stri
   await instrument.executeCommand(setPlan({ filename }))
 }
 
-export function rememberPlanFilename(instrument: LiveInstrument, { originalPlanFilename }: Measurement): void {
+/** Gives the name that is to come back. */
+export function rememberPlanFilename(instrument: LiveInstrument, { originalPlanFilename }: Measurement) {
   const store = useDiagnosticsStore()
   // One that was never given back is still the right one: the configuration has held an empty name since.
-  if (store[originalPlanFilename]?.instrumentId === instrument.id) return
-  store[originalPlanFilename] = { instrumentId: instrument.id, filename: configOf(instrument).plan?.filename }
+  if (store[originalPlanFilename]?.instrumentId !== instrument.id) {
+    store[originalPlanFilename] = { instrumentId: instrument.id, filename: configOf(instrument).plan?.filename }
+  }
+  return store[originalPlanFilename].filename
 }
 
 export async function restorePlanFilename(instrument: LiveInstrument, { originalPlanFilename }: Measurement) {
@@ -25,4 +29,5 @@ export async function restorePlanFilename(instrument: LiveInstrument, { original
   if (original?.instrumentId !== instrument.id) return
   await setPlanFilename(instrument, original.filename)
   store[originalPlanFilename] = undefined
+  useOwedSettings().forget(instrument)
 }

@@ -2,30 +2,54 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useOwedSettings } from '@/instruments/work/owed-settings'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
-import type { Measurement } from './measurements'
-import { rememberPlanFilename, restorePlanFilename, setPlanFilename } from './plan-filename'
-import { rereadSettings } from './reread-settings'
+import { startOrStop, type Measurement } from './measurements'
+import { rememberPlanFilename, setPlanFilename } from './plan-filename'
+import { stopMeasurement } from './stop-measurement'
 import { takeEveryStep } from './take-every-step'
+import { listUndoSteps, type DiagnosticsDebt } from './undo-measurement'
 
-/** Never fails: the user is told `failureText` and the reason, and the plan gets its name back. */
+/** What the user is told before the reason. */
+export interface FailureTexts {
+  start: string
+  script: string
+  stop: string
+}
+
+/** Never fails: the user is told, and what was sent is undone. */
 export async function startMeasurement(
   instrument: OrvexInstrument,
   measurement: Measurement,
-  failureText: string,
+  texts: FailureTexts,
 ): Promise<void> {
   const instrumentStore = useInstrumentStore()
-  const store = useDiagnosticsStore()
   if (instrumentStore.isStarting || instrumentStore.isStopping) return
+  await useRunningWork().run(startOrStop, () => {
+    instrumentStore.isStarting = true
+    return start(instrument, measurement, texts).finally(() => (instrumentStore.isStarting = false))
+  })
+}
+
+async function start(instrument: OrvexInstrument, measurement: Measurement, texts: FailureTexts): Promise<void> {
+  const instrumentStore = useInstrumentStore()
+  const store = useDiagnosticsStore()
   const { runScripts } = store[measurement.pageState]
+  const stopScript = runScripts ? store[measurement.stopScript] : ''
+  const report = async (failure: unknown, text: string) =>
+    reportFailure(failure, measurement.startFailureCode, `${text}: ${await explainFailure(instrument, failure)}`)
   // Any other refuses the start, and may be deployed: the roll-back would end that.
   const takesCommands = instrument.eState.value === 'Command'
 
-  if (takesCommands) rememberPlanFilename(instrument, measurement)
-  instrumentStore.isStarting = true
+  if (takesCommands) {
+    const filename = rememberPlanFilename(instrument, measurement)
+    useOwedSettings().note(instrument, 'diagnostics', { measurement, stopScript, filename } satisfies DiagnosticsDebt)
+  }
   try {
-    // A line that is refused ends the script, not the start.
-    if (runScripts) await instrument.runScript(store[measurement.startScript])
+    // A line that is not taken ends the script, not the start.
+    const scriptFailure = runScripts && (await instrument.runScript(store[measurement.startScript]))
+    if (scriptFailure) await report(scriptFailure, texts.script)
     await setPlanFilename(instrument, '')
     await instrument.startStreaming()
     store.wasStartedWithScripts = runScripts
@@ -33,20 +57,24 @@ export async function startMeasurement(
     store.isLookingForData = true
     store.dataStreamStatus = 'play'
     instrumentStore.isStreamingDiagnostics = true
+    const stop = () => stopMeasurement(instrument, texts.stop)
+    useRunningWork().keep({ name: 'diagnostics', needs: 'link', stop }, () => instrumentStore.isStreamingDiagnostics)
   } catch (failure) {
-    reportFailure(failure, measurement.startFailureCode, `${failureText}: ${await explainFailure(instrument, failure)}`)
-    if (takesCommands) await rollBack(instrument, measurement)
-  } finally {
-    instrumentStore.isStarting = false
+    await report(failure, texts.start)
+    if (takesCommands) await rollBack(instrument, measurement, stopScript, texts.stop)
   }
 }
 
-/** A failure only goes to the log: it has the cause that the user has just read. */
-async function rollBack(instrument: OrvexInstrument, measurement: Measurement): Promise<void> {
-  const failed = await takeEveryStep(instrument, [
-    () => instrument.stopStreaming(),
-    () => restorePlanFilename(instrument, measurement),
-    () => rereadSettings(instrument),
-  ])
-  if (failed) reportFailure(failed.failure, measurement.startFailureCode, undefined, false)
+/** Its failure is told too: the instrument is then left with the script's settings. */
+async function rollBack(
+  instrument: OrvexInstrument,
+  measurement: Measurement,
+  stopScript: string,
+  failureText: string,
+) {
+  const steps = [() => instrument.stopStreaming(), ...listUndoSteps(instrument, measurement, stopScript)]
+  const failed = await takeEveryStep(instrument, steps)
+  if (!failed) return
+  const isNews = stopScript !== '' && instrument.isConnected.value
+  reportFailure(failed.failure, measurement.stopFailureCode, `${failureText}: ${failed.reason}`, isNews)
 }

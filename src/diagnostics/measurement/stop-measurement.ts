@@ -2,44 +2,55 @@ import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { endRecording } from '@/live/recording/recording'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
-import { measurements, type Measurement } from './measurements'
-import { restorePlanFilename } from './plan-filename'
-import { forgetSettings, rereadSettings } from './reread-settings'
+import { measurements, startOrStop, type Measurement } from './measurements'
+import { forgetSettings } from './reread-settings'
 import { takeEveryStep, type StepFailure } from './take-every-step'
+import { listUndoSteps } from './undo-measurement'
 
-/** For the guard card of other pages, which shows that it runs and reports its failure. */
+/** For the guard card of other pages, which reports its failure. */
 export async function stopDiagnostics(): Promise<void> {
-  const { instrument } = useInstrumentStore()
+  const instrumentStore = useInstrumentStore()
+  const { instrument } = instrumentStore
   const isLive = instrument && !instrument.isVirtual && instrument.family === 'ORVEX'
   const failed = isLive ? await stopInstrument(instrument, findPlayingMeasurement()) : undefined
-  useDiagnosticsStore().resetStreamingState()
+  if (!instrumentStore.isStreaming) useDiagnosticsStore().resetStreamingState()
   if (failed) throw new Error(failed.reason, { cause: failed.failure })
 }
 
-/** For the toolbar. Never fails: the user is told `failureText` and the reason. */
-export async function stopMeasurement(instrument: OrvexInstrument, failureText: string): Promise<void> {
+/** For the toolbar and the ways out. Tells whether all went well; the user is told `failureText` and the reason if not. */
+export async function stopMeasurement(instrument: OrvexInstrument, failureText: string): Promise<boolean> {
   const instrumentStore = useInstrumentStore()
   const store = useDiagnosticsStore()
-  if (instrumentStore.isStopping) return
+  if (instrumentStore.isStopping) return false
   const measurement = findPlayingMeasurement()
 
-  instrumentStore.isStopping = true
   const failed = await stopInstrument(instrument, measurement)
   if (failed) reportFailure(failed.failure, measurement.stopFailureCode, `${failureText}: ${failed.reason}`)
-  instrumentStore.isStopping = false
+  // While it measures on, Stop can be pressed again and other pages stay covered.
+  if (instrumentStore.isStreaming) return false
   instrumentStore.isStreamingDiagnostics = false
   store[measurement.isPlaying] = false
   if (measurement === measurements.spectrum) store.dataStreamStatus = 'stop'
+  return !failed && instrument.isConnected.value
 }
 
 const findPlayingMeasurement = () => measurements[useDiagnosticsStore().isPlayingProbeCheck ? 'probeCheck' : 'spectrum']
 
-async function stopInstrument(instrument: OrvexInstrument, measurement: Measurement): Promise<StepFailure | undefined> {
+function stopInstrument(instrument: OrvexInstrument, measurement: Measurement): Promise<StepFailure | undefined> {
+  const instrumentStore = useInstrumentStore()
+  return useRunningWork().run(startOrStop, () => {
+    instrumentStore.isStopping = true
+    useDiagnosticsStore().isLookingForData = false
+    return stopAndUndo(instrument, measurement).finally(() => (instrumentStore.isStopping = false))
+  })
+}
+
+async function stopAndUndo(instrument: OrvexInstrument, measurement: Measurement): Promise<StepFailure | undefined> {
   const store = useDiagnosticsStore()
-  const hasScript = store[measurement.isPlaying] && store.wasStartedWithScripts
-  const script = store[measurement.stopScript]
+  const script = store[measurement.isPlaying] && store.wasStartedWithScripts ? store[measurement.stopScript] : ''
 
   if (instrument.device.isRecording) {
     // The instrument is none the worse for it, so it is no failure of the stop.
@@ -51,9 +62,5 @@ async function stopInstrument(instrument: OrvexInstrument, measurement: Measurem
     forgetSettings(instrument)
     return notStopped
   }
-  return takeEveryStep(instrument, [
-    () => hasScript && instrument.runScript(script),
-    () => restorePlanFilename(instrument, measurement),
-    () => rereadSettings(instrument),
-  ])
+  return takeEveryStep(instrument, listUndoSteps(instrument, measurement, script))
 }

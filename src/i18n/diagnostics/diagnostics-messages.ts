@@ -68,6 +68,15 @@ export const diagnosticsMessages = defineMessages({
     ja: 'スペクトルデータの受信を開始できませんでした',
     zh: '无法开始传输频谱数据',
   },
+  'Logger.scriptNotTaken': {
+    en: 'The instrument did not take the whole script, and may send other data than expected',
+    de: 'Das Gerät hat nicht das ganze Skript angenommen und sendet möglicherweise andere Daten als erwartet',
+    fr: 'L’instrument n’a pas accepté tout le script et risque d’envoyer d’autres données que prévu',
+    es: 'El instrumento no ha aceptado todo el script y puede enviar datos distintos de los esperados',
+    pt: 'O instrumento não aceitou todo o script e pode enviar dados diferentes dos esperados',
+    ja: '機器がスクリプトの一部を受け付けませんでした。想定と異なるデータが送信される可能性があります',
+    zh: '仪器未接受完整的脚本，发送的数据可能与预期不同',
+  },
   'Logger.failedToStop': {
     en: 'Failed to stop streaming spectrum data',
     de: 'Die Übertragung der Spektrumdaten konnte nicht gestoppt werden',

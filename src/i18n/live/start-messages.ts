@@ -37,6 +37,15 @@ export const startMessages = {
     ja: '元に戻るのは間隔、ピング数、ファイル名です。計画のその他の設定は既定値のままになります。先にテストするか、計画をファイルに保存してください。',
     zh: '恢复的是间隔、脉冲数和文件名。计划的其余设置将保持默认值：请先测试，或将计划保存到文件。',
   },
+  'StartData.pellix2AsSetUp': {
+    en: 'A Pellix Gen2, however, is tested as it is set up, at its own interval. Only the file name comes back: serial output stays on, and the light may be off.',
+    de: 'Ein Pellix Gen2 wird jedoch so getestet, wie er eingestellt ist, mit seinem eigenen Intervall. Nur der Dateiname wird wiederhergestellt: Die serielle Ausgabe bleibt an, und die LED kann aus sein.',
+    fr: 'Un Pellix Gen2 est toutefois testé tel qu’il est configuré, avec son propre intervalle. Seul le nom de fichier est rétabli : la sortie série reste activée et le voyant peut être éteint.',
+    es: 'Sin embargo, un Pellix Gen2 se prueba tal como está configurado, con su propio intervalo. Solo se recupera el nombre de archivo: la salida serie queda activada y el LED puede quedar apagado.',
+    pt: 'Um Pellix Gen2, porém, é testado como está configurado, com seu próprio intervalo. Só o nome do arquivo é recuperado: a saída serial continua ativada e o LED pode ficar apagado.',
+    ja: 'ただし Pellix Gen2 は、現在の設定と間隔のままテストされます。元に戻るのはファイル名だけです。シリアル出力はオンのままで、LED は消灯する場合があります。',
+    zh: '但 Pellix Gen2 按其现有设置和间隔进行测试。仅恢复文件名：串行输出保持开启，指示灯可能会关闭。',
+  },
   'StartData.thisPellix2NotConfigurated': {
     en: 'This Pellix Gen2 is not configured for starting a live stream. The current GETBURST yields:',
     de: 'Dieser Pellix Gen2 ist nicht für Live-Daten konfiguriert. GETBURST liefert derzeit:',

@@ -187,6 +187,24 @@ export const guardPageMessages = defineMessages({
     zh: '无法停用诊断',
   },
 
+  'deployed.title': {
+    en: 'The instrument is deployed',
+    de: 'Das Gerät ist im Einsatz',
+    fr: 'L’instrument est déployé',
+    es: 'El instrumento está desplegado',
+    pt: 'O instrumento está em operação',
+    ja: '機器は観測中です',
+    zh: '仪器已开始布放测量',
+  },
+  'deployed.mayNot': {
+    en: 'It measures and takes no commands. On the connection page you can disconnect it, or stop the deployment.',
+    de: 'Es misst und nimmt keine Befehle an. Auf der Verbindungsseite können Sie es trennen oder den Einsatz beenden.',
+    fr: 'Il mesure et n’accepte aucune commande. Sur la page de connexion, vous pouvez le déconnecter ou arrêter le déploiement.',
+    es: 'Está midiendo y no acepta comandos. En la página de conexión puede desconectarlo o detener el despliegue.',
+    pt: 'Ele está medindo e não aceita comandos. Na página de conexão você pode desconectá-lo ou parar a implantação.',
+    ja: '測定中のため、コマンドを受け付けません。接続ページで切断するか、観測を停止できます。',
+    zh: '仪器正在测量，不接受命令。您可以在连接页面断开连接或停止布放。',
+  },
   'stopCalibration.isEnabled': {
     en: 'Instrument calibration is in progress',
     de: 'Das Gerät wird kalibriert',

@@ -68,6 +68,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   readonly data: LiveDataStore
 
   readonly isVirtual = false
+  /** False for good once it is let go: the rest of a sequence would reach whatever the device holds by then. */
   readonly isConnected: Readonly<Ref<boolean>>
   readonly isStreaming = ref(false)
   /** Nothing sets it. */
@@ -84,6 +85,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   /** Protocol functions that no refresh calls and whose arguments are no settings. */
   protected readonly unwantedConfigCommands: readonly string[]
 
+  readonly #isLetGo = ref(false)
   readonly #recordParser: RecordParser
   readonly #stores: readonly RecordRingBuffer[]
   readonly #follow = (request: CommandRequest) => this.commandExecuted(request)
@@ -92,7 +94,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     super(id)
     const { dataTypes, recordParser, stores, refreshPeriodMs } = family.stream
     this.device = device
-    this.isConnected = device.state.isConnected
+    this.isConnected = computed(() => device.state.isConnected.value && !this.#isLetGo.value)
     this.type = family.commands.family
     this.fwFileType = family.fwFileType
     this.protocol = createProtocol(family.commands)
@@ -124,6 +126,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
 
   /** Lets the instrument go. The device stays as it is: it is shared. */
   dispose() {
+    this.#isLetGo.value = true
     this.device.removeEventListener('EXECUTED', this.#follow)
     this.data.stop()
     this.isStreaming.value = false

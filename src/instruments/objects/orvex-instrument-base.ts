@@ -3,7 +3,7 @@ import { OrvexInstrumentState } from '@/base/instrument-states'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
 import type { InstrumentConfig, LimitsTable } from '@/engine/files/instrument-file'
-import { guardOperations, requireCommandMode, requireConnected } from '@/engine/guards'
+import { guardOperations, notConnected, requireCommandMode, requireConnected } from '@/engine/guards'
 import type { Device } from '@/engine/link/device'
 import { listScriptLines } from '@/engine/link/script'
 import { maskPasswords } from '@/engine/masking'
@@ -96,7 +96,7 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
       asLimits?: string
     }
     const text = asString ?? `Unknown error code: ${asNumber ?? -1}`
-    return asLimits == null ? text : `${text}: ${asLimits}`
+    return asLimits ? `${text}: ${asLimits}` : text
   }
 
   async refreshLimits(): Promise<LimitsTable> {
@@ -130,12 +130,13 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
   async runScript(text: string, skipWakeUp?: boolean, timeoutMs = 2000): Promise<Error | undefined> {
     await this.#wakeIfAsleep(skipWakeUp)
     for (const line of listScriptLines(text)) {
+      if (!this.isConnected.value) return new Error(notConnected)
       try {
         const { success } = await this.device.writeTextWaitAck(`${line}\r\n`, undefined, timeoutMs)
         if (!success) throw new Error('CLI command failed')
       } catch (failure) {
         const error = toError(failure)
-        if (!/timed out/i.test(error.message)) {
+        if (!/timed out/i.test(error.message) && this.isConnected.value) {
           console.log(`Command ${maskPasswords(line)} failed with ${await this.getError()}`)
         }
         console.error(error)
@@ -171,12 +172,15 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
   }
 
   async #wakeIfAsleep(skipped?: boolean) {
-    const isNeeded = !skipped && this.needWakeUp
+    const isNeeded = this.needWakeUp
+    // A sleeping instrument doesn't hear this command: the next one still has to wake it.
+    if (isNeeded && skipped) return
     // At once, so that a command given during the wake-up doesn't start another one.
     this.timeLastCommand = Date.now()
     if (!isNeeded) return
     console.log('Sending break, instrument can be sleeping')
     await this.wakeUp()
+    if (!this.isConnected.value) throw new Error(notConnected)
     this.timeLastCommand = Date.now()
   }
 

@@ -123,9 +123,9 @@ describe('wake-up', () => {
     instrument.timeLastCommand = 0
     await instrument.executeCommand(start(), { skipBreak: true })
     expect(link.takeCommands()).toEqual(['START'])
-    expect(instrument.needWakeUp).toBe(false)
+    // It may have slept through that.
+    expect(instrument.needWakeUp).toBe(true)
 
-    instrument.timeLastCommand = 0
     await Promise.all([instrument.executeCommand(start()), instrument.executeCommand(start())])
     expect(link.takeCommands().filter(command => command === '@@@@@@')).toHaveLength(1)
   })

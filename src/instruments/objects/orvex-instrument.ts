@@ -168,7 +168,9 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async getFileCount(): Promise<number> {
     const build = this.#find('getSwParams') ?? this.protocol.readSwParams
     const reply = await this.executeCommand(build({ fileCounter: true }))
-    return (reply as { fileCounter: number }).fileCounter
+    const { fileCounter } = reply as { fileCounter: number }
+    if (!Number.isInteger(fileCounter)) throw new Error('The instrument did not tell its file counter')
+    return fileCounter
   }
 
   async incrementFileCount(): Promise<true> {
@@ -196,6 +198,8 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     if (deploy) await this.executeCommand(deploy(date && !utc ? toLocalWallClock(date) : date), options)
     else if (start) await this.executeCommand(start())
     else throw new Error('Deploy not supported on this device')
+    // Or the next command would wake it with a break, which halts the deployment.
+    this.state.value = OrvexInstrumentState.Measurement
     return true
   }
 

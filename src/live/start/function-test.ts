@@ -6,8 +6,9 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useOwedSettings } from '@/instruments/work/owed-settings'
 import { profilerTypes } from '../records/profilers'
-import type { InitialInstrumentConfig } from './initial-config'
+import { readInitialInstrumentConfig, type InitialInstrumentConfig } from './initial-config'
 
 const typesWithFunctionTest = [...profilerTypes, 'pellix2']
 const wholeConfiguration = { allConfiguration: true }
@@ -24,8 +25,12 @@ export function useFunctionTestConfig(instrument: Instrument | undefined) {
   // It is tested as it is set up: it has no intervals, and nothing of it needs saving.
   const isPellix = instrument.type === 'pellix2'
 
-  const run = (build: () => CommandRequest, failureText: string) =>
-    runFunctionTestCommand(instrument, build, failureText)
+  let isAllTaken = true
+  const run = async (build: () => CommandRequest, failureText: string) => {
+    const isTaken = await runFunctionTestCommand(instrument, build, failureText)
+    isAllTaken &&= isTaken
+    return isTaken
+  }
   const setPlan = (values: object, failureText: string) => run(() => protocol.setPlan(values), failureText)
   const setAverage = (averageInterval?: number, numPings?: number) =>
     run(() => protocol.setAvg({ averageInterval, numPings }), intervalFailure)
@@ -47,9 +52,10 @@ export function useFunctionTestConfig(instrument: Instrument | undefined) {
     return true
   }
 
-  /** What `initial` doesn't hold keeps the factory default that the test gave it. */
+  /** What `initial` doesn't hold keeps the factory default that the test gave it. False when a command was not taken. */
   async function resetToInitialConfig(initial: InitialInstrumentConfig | undefined, isAltered: Ref<boolean>) {
-    if (!initial || !isAltered.value) return
+    if (!initial || !isAltered.value) return true
+    isAllTaken = true
     const { filename, measurementInterval } = initial
     if (!isPellix) {
       if (measurementInterval !== undefined) await setPlan({ profileInterval: measurementInterval }, intervalFailure)
@@ -58,12 +64,23 @@ export function useFunctionTestConfig(instrument: Instrument | undefined) {
       await setEnableSpectrum(initial.isSpectrumEnabled)
     }
     // Saved without its file name, the instrument would record nothing when it is deployed.
-    if (filename !== undefined && !(await setPlan({ filename }, 'Could not restore data filename: '))) return
+    if (filename !== undefined && !(await setPlan({ filename }, 'Could not restore data filename: '))) return false
     if (!isPellix) await run(() => protocol.saveSettings(wholeConfiguration), 'Could not save settings: ')
     isAltered.value = false
+    return isAllTaken
   }
 
   return { setEnableSerialOutput, setEnableSpectrum, setFunctionTestConfig, resetToInitialConfig }
+}
+
+/** The settings from before a function test that is not undone yet. */
+export const findOwedConfig = (instrument: Instrument) =>
+  useOwedSettings().find<InitialInstrumentConfig>(instrument, 'functionTest')
+
+/** Any plan has a file name. */
+export function isSetForTest(instrument: LiveInstrument): boolean {
+  const { filename, measurementInterval = 1 } = readInitialInstrumentConfig(instrument)
+  return filename === '' && measurementInterval === 1
 }
 
 /** After a function test: the instrument object doesn't know what its defaults changed, and plans are made of that. */
@@ -86,7 +103,9 @@ async function runFunctionTestCommand(instrument: LiveInstrument, build: () => C
     await instrument.executeCommand(build())
     return true
   } catch (failure) {
-    reportFailure(failure, LogMap.COMMAND_ERROR, failureText + (await explainFailure(instrument, failure)))
+    const message = failureText + (await explainFailure(instrument, failure))
+    // The end of the link is told once, not by every command that is left.
+    reportFailure(failure, LogMap.COMMAND_ERROR, message, instrument.isConnected.value)
     return false
   }
 }

@@ -186,14 +186,14 @@ test.each([
   expect(takeCommands().at(-1)).toBe(lastCommand)
 })
 
-test('a failed stop is told, and leaves the page free', async () => {
+test('a failed stop is told, and other pages stay covered while it measures', async () => {
   const { instrument, request } = await connect('ondrel2')
   const told = collectNotifications()
   await startCurrentConfiguration(request)
   vi.mocked(instrument.stopStreaming).mockRejectedValue(new Error('Timed out'))
   await stopLiveData(instrument, 'Failed')
   expect(told).toEqual(['Failed'])
-  expect(useInstrumentStore()).toMatchObject({ isStopping: false, isStreamingTestData: false })
+  expect(useInstrumentStore()).toMatchObject({ isStopping: false, isStreamingTestData: true })
 })
 
 test.each([

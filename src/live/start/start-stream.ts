@@ -1,6 +1,5 @@
 import { toRef } from 'vue'
-import { isPlainRecord } from '@/base/objects'
-import type { CommandRequest } from '@/engine/protocol/types'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
@@ -9,13 +8,16 @@ import { explainFailure } from '@/instruments/objects/explain-failure'
 import { LedMode } from '@/instruments/planning-types/enumerations'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useOwedSettings } from '@/instruments/work/owed-settings'
+import { useRunningWork } from '@/instruments/work/running-work'
+import type { WorkName } from '@/instruments/work/work-texts'
 import { usePlanningStore } from '@/planning/store/planning-store'
-import { confirmDialog } from '@/shell/confirm-dialog'
 import { endRecording, startRecording } from '../recording/recording'
 import { useTestInstrumentStore } from '../store/test-instrument-store'
-import { rereadSettings, useFunctionTestConfig } from './function-test'
+import { findOwedConfig, rereadSettings, useFunctionTestConfig } from './function-test'
 import { configOf, readInitialInstrumentConfig } from './initial-config'
 import { toRecordingOptions, type RecordingChoices } from './recording-choices'
+import { stopLiveData } from './stop-stream'
 
 export interface StartRequest {
   instrument: LiveInstrument
@@ -29,21 +31,27 @@ const requiredBaudRates: Partial<Record<number, number>> = { 32: 115_200, 64: 23
 // The three ways to start. None of them fails: each tells the user itself what went wrong.
 
 export async function startFunctionTest(request: StartRequest): Promise<void> {
+  const { instrument, t } = request
   const store = useTestInstrumentStore()
-  await whileStarting(request, async () => {
-    request.instrument.device.removeEventListener('EXECUTED', forgetTestOnSave)
-    request.instrument.device.addEventListener('EXECUTED', forgetTestOnSave)
-    const { setFunctionTestConfig } = useFunctionTestConfig(request.instrument)
-    const isSet = await setFunctionTestConfig(
-      store.getInitialConfigOf(request.instrument),
-      toRef(store, 'isInstrumentConfigAltered'),
+  const owed = useOwedSettings()
+  await whileStarting(request, 'functionTest', async () => {
+    const { setFunctionTestConfig } = useFunctionTestConfig(instrument)
+    const initial = store.getInitialConfigOf(instrument)
+    if (initial) owed.note(instrument, 'functionTest', initial)
+    const failureText = t('Logger.failedToStop')
+    // Until it is undone, also where its stream never begins.
+    useRunningWork().keep(
+      { name: 'functionTest', needs: 'link', stop: () => stopLiveData(instrument, failureText) },
+      () => instrument.isConnected.value && findOwedConfig(instrument) !== undefined,
     )
-    await (isSet ? startStream(request) : rereadSettings(request.instrument))
+    if (await setFunctionTestConfig(initial, toRef(store, 'isInstrumentConfigAltered'))) return startStream(request)
+    if (instrument.isConnected.value && !store.isInstrumentConfigAltered) owed.forget(instrument)
+    await rereadSettings(instrument)
   })
 }
 
 export async function startCurrentConfiguration(request: StartRequest): Promise<void> {
-  await whileStarting(request, () => startStream(request))
+  await whileStarting(request, 'settings', () => startStream(request))
 }
 
 export async function startWithDeploymentFile(request: StartRequest): Promise<void> {
@@ -54,7 +62,8 @@ export async function startWithDeploymentFile(request: StartRequest): Promise<vo
     const file = await chooseDeploymentFile()
     if (!file) throw new Error('Error choosing file')
     instrumentStore.isStarting = true
-    await writeDeployment(instrument, file)
+    const work = { name: 'save', needs: 'instrument', page: 'testInstrument' } as const
+    if (!(await useRunningWork().run(work, () => writeDeployment(instrument, file)))) return
   } catch (failure) {
     reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, t('StartData.errorMessage.errorStartingInstrument'))
     return
@@ -62,13 +71,6 @@ export async function startWithDeploymentFile(request: StartRequest): Promise<vo
     instrumentStore.isStarting = false
   }
   await startCurrentConfiguration(request)
-}
-
-/** A test that lost its link is undone only when this page is next left: that must not overwrite a plan saved meanwhile. */
-function forgetTestOnSave({ apiName, arguments: groups }: CommandRequest): void {
-  const store = useTestInstrumentStore()
-  const isConfiguration = apiName === 'saveSettings' && isPlainRecord(groups) && groups.allConfiguration
-  if (isConfiguration && store.isInstrumentConfigAltered) store.forgetInitialConfig()
 }
 
 function chooseDeploymentFile(): Promise<File | undefined> {
@@ -80,7 +82,7 @@ function chooseDeploymentFile(): Promise<File | undefined> {
   })
 }
 
-async function writeDeployment(instrument: LiveInstrument, file: File): Promise<void> {
+async function writeDeployment(instrument: LiveInstrument, file: File): Promise<true> {
   const planningStore = usePlanningStore()
   await planningStore.loadFromFile(file)
   const configuration = planningStore.getInstrumentConfiguration()
@@ -88,24 +90,27 @@ async function writeDeployment(instrument: LiveInstrument, file: File): Promise<
   await instrument.setDefault()
   // What an unfinished function test had to give back would now spoil the plan.
   useTestInstrumentStore().forgetInitialConfig()
+  useOwedSettings().forget(instrument)
   await instrument.setLed(readPlannedLed())
   await instrument.configure(configuration, false)
-  await instrument.saveSettings()
+  return instrument.saveSettings()
 }
 
-async function whileStarting(request: StartRequest, start: () => Promise<void>): Promise<void> {
+async function whileStarting(request: StartRequest, name: WorkName, start: () => Promise<void>): Promise<void> {
   const { instrument, t } = request
   const instrumentStore = useInstrumentStore()
   if (!(await checkPellix2BaudRate(request))) return
-  instrumentStore.isStarting = true
-  try {
-    await start()
-  } catch (failure) {
-    const message = `${t('StartData.errorMessage.couldNotStart')}: ${await explainFailure(instrument, failure)}`
-    reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, message)
-  } finally {
-    instrumentStore.isStarting = false
-  }
+  await useRunningWork().run({ name, needs: 'instrument', page: 'testInstrument', isBrief: true }, async () => {
+    instrumentStore.isStarting = true
+    try {
+      await start()
+    } catch (failure) {
+      const message = `${t('StartData.errorMessage.couldNotStart')}: ${await explainFailure(instrument, failure)}`
+      reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, message)
+    } finally {
+      instrumentStore.isStarting = false
+    }
+  })
 }
 
 async function startStream({ instrument, recording, t }: StartRequest): Promise<void> {

@@ -63,7 +63,7 @@ export const useTestInstrumentStore = defineStore(
     /** The instrument's settings before a function test. */
     const initialInstrumentConfig = shallowRef<InitialInstrumentConfig>()
     const isInstrumentConfigAltered = ref(false)
-    /** Whose they are: they outlast a pulled cable, and the next instrument may be another. */
+    /** Whose they are: the next instrument may be another. */
     let initialConfigOwner: InstrumentIdentity | undefined
 
     const velocityDf3PageState = ref({ ...defaultVelocityPageState })

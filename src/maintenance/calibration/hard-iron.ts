@@ -8,9 +8,12 @@ import { isConnectedRealInstrument, type Instrument } from '@/instruments/object
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readHardIron } from '@/instruments/objects/read-outs'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { keyOf } from '@/instruments/work/owed-settings'
+import { useRunningWork } from '@/instruments/work/running-work'
+import { features } from '@/shell/features'
 import type { Offset } from './fit/points'
 
-/** Whether commands reach this very instrument: `isConnected` is the link's, and true for its successor's too. */
+/** Whether commands reach this very instrument. */
 export function isReachable(instrument: Instrument): instrument is OrvexInstrument {
   return instrument === useInstrumentStore().instrument && isConnectedRealInstrument(instrument)
 }
@@ -30,7 +33,6 @@ export const formatOffset = (offset: Offset) => `[${offset.map(value => value.to
 export const notRestored = 'Failed to restore compass offset. Switch the instrument off and on before you deploy it.'
 
 const isSame = (first: Offset, second: Offset) => first.every((value, axis) => value === second[axis])
-const keyOf = ({ type, serialNumber }: Instrument) => `${type} ${serialNumber}`
 
 /**
  * A calibration zeroes the compass offsets while it streams. The old ones are owed to the instrument: it would measure
@@ -81,11 +83,21 @@ export const useDisplacedOffsets = defineStore(
   { persist: { key: 'quorvaneDisplacedOffsets' } },
 )
 
+/** While it is set other pages are covered, and every way out first ends the calibration. */
+export function setCalibrating(instrument: Instrument, isCalibrating: boolean): void {
+  const instrumentStore = useInstrumentStore()
+  instrumentStore.isStreamingCalibration = isCalibrating
+  const stop = async () => {
+    await features.stopCalibration()
+    return !instrumentStore.isStreamingCalibration && !useDisplacedOffsets().isOwed(instrument)
+  }
+  useRunningWork().keep({ name: 'calibration', needs: 'link', stop }, () => instrumentStore.isStreamingCalibration)
+}
+
 /** Gives the current instrument the offsets back that a calibration of an earlier connection has left zero. */
 export async function restoreCompassOffsets(): Promise<void> {
-  const instrumentStore = useInstrumentStore()
   const displaced = useDisplacedOffsets()
-  const { instrument } = instrumentStore
+  const { instrument } = useInstrumentStore()
   if (!instrument || !isReachable(instrument) || !displaced.isOwedFromBefore(instrument)) return
   try {
     const restored = await displaced.putBack(instrument)
@@ -95,6 +107,6 @@ export async function restoreCompassOffsets(): Promise<void> {
   } catch (failure) {
     reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED, notRestored)
     // The card that now covers the other pages tries again.
-    if (isReachable(instrument)) instrumentStore.isStreamingCalibration = true
+    if (isReachable(instrument)) setCalibrating(instrument, true)
   }
 }

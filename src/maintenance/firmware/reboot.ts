@@ -8,6 +8,7 @@ import { useAppStore } from '@/instruments/stores/app-store'
 import { advise } from '@/instruments/stores/connection/advice'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 
 /** A command fails as soon as its link breaks; the device tells of the end when it has closed everything. */
 const untilLinkHasEndedMs = 500
@@ -23,25 +24,29 @@ export function useUpgradedInstrument(): ComputedRef<Instrument | undefined> {
 
 /** From now on the page can't be left, and the end of the link is taken for a reboot. */
 export function beginUpgrade(): void {
+  const appStore = useAppStore()
   useConnectionStore().firmwareReconnectFailed = false
-  useAppStore().isUpdatingFw = true
+  appStore.isUpdatingFw = true
+  const cancel = () => (appStore.isUpdatingFw = false)
+  // By the flag, for it outlasts its link and its instrument.
+  useRunningWork().keep(
+    { name: 'upgrade', needs: 'instrument', page: 'maintenance', cancel },
+    () => appStore.isUpdatingFw,
+  )
 }
 
 /**
  * The instrument that the connection store finds after the reboot, with the same serial number; nothing when the upgrade
- * was ended meanwhile, or when `isGivenUp` holds. Fails when the link outlasts the reboot that was ordered.
+ * was ended meanwhile. Fails when the link outlasts the reboot that was ordered.
  */
-export async function waitForReboot(
-  upgraded: Instrument,
-  isGivenUp = () => false,
-): Promise<OrvexInstrument | undefined> {
+export async function waitForReboot(upgraded: Instrument): Promise<OrvexInstrument | undefined> {
   const appStore = useAppStore()
   const connectionStore = useConnectionStore()
   const instrumentStore = useInstrumentStore()
   // The old object reads as connected again too: that is the device's state.
   const isBack = () =>
     instrumentStore.instrument !== upgraded && instrumentStore.isConnectedInstrument && !connectionStore.isReconnecting
-  const isOver = () => !appStore.isUpdatingFw || isGivenUp()
+  const isOver = () => !appStore.isUpdatingFw
   const hasLeft = () => isOver() || !connectionStore.isConnectedDevice || instrumentStore.instrument !== upgraded
   await withTimeout(restartLimitMs, waitUntil(hasLeft), 'The instrument did not restart')
   await waitUntil(() => isOver() || isBack())

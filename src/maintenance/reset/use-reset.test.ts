@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Conduct } from '../../../simulator/peer/peer'
 import { error } from '../../../simulator/peer/replies'
 import { connectBench, settle } from '../test-bench'
 import { useReset, type ResetName } from './use-reset'
 
-vi.mock('@/shell/confirm-dialog')
+vi.mock('@/components/confirm-dialog')
 
 const format = 'FORMAT,CODE=4716'
 const defaults = ['SETDEFAULT,CONFIG', 'SAVE,CONFIG']

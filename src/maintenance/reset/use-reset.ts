@@ -1,11 +1,12 @@
 import { reactive } from 'vue'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { useRunningWork } from '@/instruments/work/running-work'
 
 type Step = 'setDefaults' | 'clearLogs' | 'formatRecorder'
 export type ResetName = Step | 'factoryReset'
@@ -76,12 +77,14 @@ export function useReset(getInstrument: () => OrvexInstrument, t: Translate) {
     busy.add(name)
     try {
       if (!(await ask(reset.question))) return
-      for (const step of reset.steps) busy.add(step)
-      for (const step of reset.steps) {
-        await steps[step](instrument)
-        busy.delete(step)
-      }
-      reportSuccess(...reset.success)
+      await useRunningWork().run({ name: 'reset', needs: 'instrument', page: 'maintenance' }, async () => {
+        for (const step of reset.steps) busy.add(step)
+        for (const step of reset.steps) {
+          await steps[step](instrument)
+          busy.delete(step)
+        }
+        reportSuccess(...reset.success)
+      })
     } catch (failure) {
       reportFailure(failure, ...reset.failure)
     } finally {

@@ -4,6 +4,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import type { SerialConnectOptions, SerialStreamConnection } from '@/instruments/transports/serial-transport'
+import { mayLeave } from '@/instruments/work/may-leave'
 
 /** One opening of the sensor's port. */
 export interface OpenConnection {
@@ -58,14 +59,17 @@ export function useSensorLink(): SensorLink {
     }
   }
 
-  /** Gives nothing when the user chose no port. */
+  /** Gives nothing when the user chose no port, or keeps the instrument's link. */
   async function openPort(portId: string, closed: AbortSignal): Promise<SerialStreamConnection | undefined> {
     const port = await (isDesktop ? serial.getDesktopPort(portId) : serial.getAndSelectPort())
     if (!port && isDesktop) throw new Error('Port is not found')
     if (!port) return undefined
     closed.throwIfAborted()
     // Only one port can be open. Closed by the transport, the instrument's link would be reported as lost.
-    if (connectionStore.onUartConnection) await connectionStore.disconnect()
+    if (connectionStore.onUartConnection) {
+      if (!(await mayLeave('link'))) return undefined
+      await connectionStore.disconnect()
+    }
     closed.throwIfAborted()
     const options: SerialConnectOptions = isDesktop ? lineSettings : { ...lineSettings, flowControl: 'none' }
     return (await serial.connect(port, options)).connection

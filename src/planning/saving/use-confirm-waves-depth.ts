@@ -1,6 +1,6 @@
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { hasWavePlan, isWaveCapableOndrel2 } from '@/instruments/planning-types/predicates'
-import { confirmDialog } from '@/shell/confirm-dialog'
 import { usePlanningStore } from '../store/planning-store'
 
 /** In m: further down, too little of the waves' pressure and motion arrives. */

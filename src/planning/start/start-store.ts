@@ -1,7 +1,9 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { useRunningWork } from '@/instruments/work/running-work'
+import type { WorkName } from '@/instruments/work/work-texts'
 
-/** What of a start, a test or a reset is under way. Not the page's own: each goes on when the user leaves and comes back. */
+/** What of a start, a test, a save or a reset is under way. Not the page's own: each goes on when the user leaves and comes back. */
 export const useStartStore = defineStore('deploymentStart', () => {
   /** From the click to the end, questions included. */
   const isRunning = ref(false)
@@ -10,12 +12,12 @@ export const useStartStore = defineStore('deploymentStart', () => {
   const testing = ref(false)
   const resetting = ref(false)
 
-  /** Does nothing while another run is under way. */
-  async function runAlone(work: () => Promise<void>): Promise<void> {
+  /** Does nothing while another run is under way. No other page sends anything meanwhile. */
+  async function runAlone(name: WorkName, task: () => Promise<unknown>): Promise<void> {
     if (isRunning.value) return
     isRunning.value = true
     try {
-      await work()
+      await useRunningWork().run({ name, needs: 'instrument', page: 'planning' }, task)
     } finally {
       isRunning.value = deploying.value = testing.value = resetting.value = false
     }

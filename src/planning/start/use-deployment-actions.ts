@@ -1,12 +1,13 @@
 import { Dialog, type QDialogOptions } from 'quasar'
 import { useRouter } from 'vue-router'
+import { confirmDialog } from '@/components/confirm-dialog'
 import { usePlanningI18n } from '@/i18n/planning/planning-messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import type { WorkName } from '@/instruments/work/work-texts'
 import type { InductiveModemImpedance } from '../document/deployment'
 import { isCommandReady } from '../saving/instrument-access'
 import { useConfirmWavesDepth } from '../saving/use-confirm-waves-depth'
@@ -31,14 +32,19 @@ export function useDeploymentActions() {
     instrument === instrumentStore.instrument && isCommandReady(instrument)
 
   return {
-    startDeployment: () => run(deploy, LogMap.COMMAND_ERROR, 'Could not start deployment.'),
-    saveAndTest: () => run(saveAndTest, LogMap.PLANNING_SAVE_ERROR, 'Could not save to instrument.'),
+    startDeployment: () => run('start', deploy, LogMap.COMMAND_ERROR, 'Could not start deployment.'),
+    saveAndTest: () => run('save', saveAndTest, LogMap.PLANNING_SAVE_ERROR, 'Could not save to instrument.'),
   }
 
-  async function run(action: (instrument: OrvexInstrument) => Promise<void>, code: number, lead: string) {
+  async function run(
+    name: WorkName,
+    action: (instrument: OrvexInstrument) => Promise<void>,
+    code: number,
+    lead: string,
+  ) {
     const { instrument } = instrumentStore
     if (!isCommandReady(instrument)) return
-    await startStore.runAlone(() => action(instrument).catch(failure => report(instrument, failure, code, lead)))
+    await startStore.runAlone(name, () => action(instrument).catch(failure => report(instrument, failure, code, lead)))
   }
 
   async function deploy(instrument: OrvexInstrument) {
@@ -80,7 +86,7 @@ export function useDeploymentActions() {
     })
     if (!isAcknowledged) return
     try {
-      if (isReady(instrument)) await instrument.device.disconnect()
+      if (instrument.isConnected.value) await instrument.device.disconnect()
     } catch (failure) {
       await report(instrument, failure, LogMap.COMMAND_ERROR, 'Could not disconnect from instrument.')
     }

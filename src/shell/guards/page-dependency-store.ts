@@ -2,6 +2,9 @@ import { defineStore } from 'pinia'
 import type { Component } from 'vue'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
+import Busy from './Busy.vue'
+import Deployed from './Deployed.vue'
 import { findGuard, type GuardName, type PageId } from './page-rules'
 import { StopCalibration, StopDataStream, StopDiagnostics } from './stop-guards'
 import UnConnected from './UnConnected.vue'
@@ -19,6 +22,8 @@ const cards: Record<GuardName, Component> = {
   StopDataStream,
   StopDiagnostics,
   StopCalibration,
+  Busy,
+  Deployed,
 }
 
 /**
@@ -32,6 +37,7 @@ const cards: Record<GuardName, Component> = {
 export const usePageDependencyStore = defineStore('PageDependencyStore', () => {
   const appStore = useAppStore()
   const instrumentStore = useInstrumentStore()
+  const runningWork = useRunningWork()
 
   function getPageDisabledStatus(pageId: PageId): PageDisabledStatus {
     // All are read every time, so that the caller's effect follows every one of them.
@@ -41,6 +47,9 @@ export const usePageDependencyStore = defineStore('PageDependencyStore', () => {
       StopDataStream: instrumentStore.isStreamingTestData,
       StopDiagnostics: instrumentStore.isStreamingDiagnostics,
       StopCalibration: instrumentStore.isStreamingCalibration,
+      Busy: runningWork.keepsOut(pageId),
+      // A command would wake it with a break, which halts the deployment.
+      Deployed: instrumentStore.eState === 'Measurement' && !instrumentStore.isStreaming,
     })
     return { isDisabled: guard !== undefined, Component: guard && cards[guard] }
   }

@@ -12,10 +12,11 @@ it.each<[PageId, GuardName[], GuardName | undefined]>([
   ['testInstrument', ['StopDataStream'], undefined],
   ['diagnostics', ['StopDiagnostics'], undefined],
   ['calibration', ['StopCalibration'], undefined],
+  ['planning', ['Busy', 'StopDataStream'], 'StopDataStream'],
+  ['planning', ['Deployed'], undefined],
 ])('guards %s while %s with %s', (pageId, holding, expected) => {
-  const holds = { UnConnected: false, VirtualInstrument: false, StopDataStream: false, StopDiagnostics: false }
-  const all = { ...holds, StopCalibration: false, ...Object.fromEntries(holding.map(name => [name, true])) }
-  expect(findGuard(pageId, all)).toBe(expected)
+  const holds = Object.fromEntries(holding.map(name => [name, true])) as Record<GuardName, boolean>
+  expect(findGuard(pageId, holds)).toBe(expected)
 })
 
 it('refuses an unknown page', () => {

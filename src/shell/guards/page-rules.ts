@@ -1,19 +1,24 @@
 /** Why a page can't be used now; each reason has a card of the same name. */
-export type GuardName = 'UnConnected' | 'VirtualInstrument' | 'StopDataStream' | 'StopDiagnostics' | 'StopCalibration'
+export type GuardName =
+  'UnConnected' | 'VirtualInstrument' | 'StopDataStream' | 'StopDiagnostics' | 'StopCalibration' | 'Busy' | 'Deployed'
+
+const anyStream = ['StopDataStream', 'StopDiagnostics', 'StopCalibration'] as const
+/** For every page that sends commands. Planning says by itself that a deployed instrument takes none. */
+const unlessFree = ['Busy', 'Deployed'] as const
 
 /**
  * Tried in their order: the first one that holds is shown. A page that talks to the instrument waits for every stream
  * but its own: the end of diagnostics resets a plan saved meanwhile, and a running calibration has zeroed the compass.
  */
 const pageGuards = {
-  calibration: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics'],
-  ctd: ['StopDataStream', 'StopDiagnostics', 'StopCalibration'],
+  calibration: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics', ...unlessFree],
+  ctd: [...anyStream],
   dataConversion: ['StopDataStream'],
-  downloadData: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
-  testInstrument: ['UnConnected', 'VirtualInstrument', 'StopDiagnostics', 'StopCalibration'],
-  maintenance: ['UnConnected', 'VirtualInstrument', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
-  planning: ['UnConnected', 'StopDataStream', 'StopDiagnostics', 'StopCalibration'],
-  diagnostics: ['UnConnected', 'VirtualInstrument', 'StopCalibration', 'StopDataStream'],
+  downloadData: ['UnConnected', 'VirtualInstrument', ...anyStream, ...unlessFree],
+  testInstrument: ['UnConnected', 'VirtualInstrument', 'StopDiagnostics', 'StopCalibration', ...unlessFree],
+  maintenance: ['UnConnected', 'VirtualInstrument', ...anyStream, ...unlessFree],
+  planning: ['UnConnected', ...anyStream, 'Busy'],
+  diagnostics: ['UnConnected', 'VirtualInstrument', 'StopCalibration', 'StopDataStream', ...unlessFree],
 } satisfies Record<string, GuardName[]>
 
 export type PageId = keyof typeof pageGuards

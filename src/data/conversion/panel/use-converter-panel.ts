@@ -4,6 +4,7 @@ import { defaultConversionConfig, PreferredCoordinateSystem } from '@/data/worke
 import { logger, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { exceedsSizeLimit, padPressureSeries } from './panel-rules'
 
 /** Answers whether the files may be scanned; it tells the user itself why not. */
@@ -103,7 +104,9 @@ export function useConverterPanel(checkFiles: FilesChecker) {
       fileCount: files.length,
     })
     running = { fileName: files.map(file => file.name).join(', '), status, cancel: converter.cancel }
-    await converter.convert(dialogTitle).catch(failure => reportFailure(failure, LogMap.FILE_EXPORT_ERROR))
+    await useRunningWork()
+      .run({ name: 'export', needs: 'window', cancel: converter.cancel }, () => converter.convert(dialogTitle))
+      .catch(failure => reportFailure(failure, LogMap.FILE_EXPORT_ERROR))
     exportsLeftRunning.delete(running)
     running = undefined
   }

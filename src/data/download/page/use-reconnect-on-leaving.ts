@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue'
 import { sleep } from '@/base/timing'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 
 const untilFtpHasEndedMs = 1000
 
@@ -16,6 +17,8 @@ export function useReconnectOnLeaving(): void {
     await sleep(untilFtpHasEndedMs)
     // The user may have disconnected it, and even connected another.
     if (instrumentStore.instrument !== instrument || !instrumentStore.isConnectedInstrument) return
+    // Whatever has begun on the next page meanwhile shows that the link serves, and would be cut.
+    if (useRunningWork().all.some(({ needs }) => needs !== 'window')) return
     await connectionStore.connect('network', instrument.type)
     if (instrumentStore.isConnectedInstrument) console.log('Successfully reconnected after FTP operation')
     else console.error('Failed to reconnect after FTP: the instrument is not connected')

@@ -13,8 +13,8 @@ import {
 /** The leaf that each instrument was made from; the page is built anew at each visit. */
 const chosenKeys = new WeakMap<object, string>()
 
-/** The tree of predefined instruments and the way from a click to an instrument. */
-export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualInstrument) => void) {
+/** The tree of predefined instruments and the way from a click to an instrument; `take` tells whether it became the current one. */
+export function useVirtualInstrumentChoice(take: (instrument: VirtualInstrument) => Promise<boolean>) {
   const nodes = shallowRef<VirtualInstrumentNode[]>([])
   const expanded = ref<string[]>([])
   const selected = ref<string>()
@@ -57,7 +57,7 @@ export function useVirtualInstrumentChoice(setInstrument: (instrument: VirtualIn
       try {
         const instrument = await fetchVirtualInstrument(index[key])
         chosenKeys.set(instrument, key)
-        if (selected.value === key) setInstrument(instrument)
+        if (selected.value === key && !(await take(instrument))) selected.value = undefined
       } catch (failure) {
         // The instrument is still the earlier one, and another click tries again.
         if (selected.value === key) selected.value = undefined

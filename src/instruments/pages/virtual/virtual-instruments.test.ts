@@ -30,7 +30,7 @@ afterEach(() => {
 
 function useChoice() {
   const made: VirtualInstrument[] = []
-  return { made, ...useVirtualInstrumentChoice(instrument => made.push(instrument)) }
+  return { made, ...useVirtualInstrumentChoice(async instrument => made.push(instrument) > 0) }
 }
 
 it('offers the models that come with the application, and has each of them', async () => {

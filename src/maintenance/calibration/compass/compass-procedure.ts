@@ -1,5 +1,5 @@
 import { Mutex } from 'async-mutex'
-import { shallowReactive, watch } from 'vue'
+import { shallowReactive } from 'vue'
 import type { SaveTarget } from '@/engine/files/save-file'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
@@ -7,11 +7,12 @@ import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork, type Work } from '@/instruments/work/running-work'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset } from '../fit/points'
-import { isReachable, notRestored, useDisplacedOffsets } from '../hard-iron'
+import { isReachable, notRestored, setCalibrating, useDisplacedOffsets } from '../hard-iron'
 import { chooseCompassFile, loadSamples, saveSamples } from './compass-file'
-import { rereadReplacedPlan, startCompassStream } from './compass-stream'
+import { rereadReplacedPlan, startCompassStream, stopCompassStream } from './compass-stream'
 import { createCompassTurn } from './compass-turn'
 import { useInstrumentOffsets } from './instrument-offsets'
 
@@ -28,6 +29,8 @@ const offsetsLeftZero =
   'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
   'Connect again to have them written back, or switch the instrument off and on.'
 
+const sequence: Work = { name: 'calibration', needs: 'instrument', page: 'calibration', isBrief: true }
+
 const procedures = new WeakMap<Instrument, CompassProcedure>()
 
 /** For a tab that opens: the calibration that was left running on this instrument, or a new one. */
@@ -39,7 +42,7 @@ export function openCompassProcedure(instrument: Instrument): CompassProcedure {
   return procedure
 }
 
-/** For other pages, Disconnect and the close button: completes when the stream has ended and the old offsets are back. */
+/** For other pages and the ways out: completes when the stream has ended and the old offsets are back. */
 export async function stopCompassCalibration(): Promise<void> {
   const instrumentStore = useInstrumentStore()
   const { instrument } = instrumentStore
@@ -81,6 +84,9 @@ function createCompassProcedure(instrument: Instrument) {
   const queue = (action: () => Promise<unknown>) => mutex.runExclusive(async () => void (await action().finally(sumUp)))
   /** The second half of a double click finds another step, and does nothing. */
   const inStep = (step: Step, action: () => Promise<void>) => queue(async () => state.step === step && action())
+  /** For the actions that send a sequence. */
+  const alone = (action: () => Promise<unknown>) => async () =>
+    void (await (isReachable(instrument) ? useRunningWork().run(sequence, action) : action()))
 
   void queue(async () => {
     if (instrument.isStreaming.value) return
@@ -90,7 +96,7 @@ function createCompassProcedure(instrument: Instrument) {
 
   function sumUp() {
     // Other pages stay covered for as long as they would work with a zeroed compass.
-    if (isReachable(instrument)) instrumentStore.isStreamingCalibration = hasStream || displaced.isOwed(instrument)
+    if (isReachable(instrument)) setCalibrating(instrument, hasStream || displaced.isOwed(instrument))
     else if (instrument === instrumentStore.instrument) instrumentStore.isStreamingCalibration = false
     if (!state.isShown && !hasStream) procedures.delete(instrument)
   }
@@ -105,7 +111,7 @@ function createCompassProcedure(instrument: Instrument) {
 
   async function startStream(live: OrvexInstrument) {
     instrumentStore.isStarting = true
-    instrumentStore.isStreamingCalibration = true
+    setCalibrating(live, true)
     try {
       turn.reset()
       if (state.verify) {
@@ -115,47 +121,35 @@ function createCompassProcedure(instrument: Instrument) {
         if (!(await zero(state.mode3D))) throw new Error('The compass offsets could not be zeroed')
         Object.assign(readings, { calculatedOffset: offsets.inForce, deviationText: '--.-' })
       }
-      await listen(live)
+      stopListening = await startCompassStream(live, {
+        take: sample => turn.take(sample, levels()),
+        onEnd: () => queue(() => endStream({ judges: false })),
+      })
+      hasStream = true
       reportSuccess(`Compass ${state.verify ? 'verification' : 'calibration'} started`, LogMap.START_CALIBRATION_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
-      await tidyUp()
+      await restoreInstrument()
     } finally {
       instrumentStore.isStarting = false
     }
   }
 
-  async function listen(live: OrvexInstrument) {
-    const stopTaking = await startCompassStream(live, sample => turn.take(sample, levels()))
-    hasStream = true
-    const hasEnded = () => !live.isStreaming.value || !live.isConnected.value
-    const stopWatching = watch(hasEnded, () => queue(() => endStream(false)), { once: true })
-    stopListening = () => {
-      stopWatching()
-      stopTaking()
-    }
-  }
-
-  async function stop() {
-    if (!hasStream) return
-    await endStream(instrument.isStreaming.value)
-    // An instrument that won't stop is asked again with the next click.
-    if (hasStream) return
-    if (state.verify) state.step = Step.Done
-    else if (readings.verdict !== 'negative') state.step = Step.Update
-    else reportFailure(new Error('Compass calibration failed'), LogMap.COMPASS_CALIBRATION_FAILED)
-  }
-
-  /** The samples are saved also when the stream has ended by itself, or won't stop. */
-  async function endStream(judges: boolean) {
+  /** Every stream ends here: at Stop, at Cancel, on another page, or by itself. */
+  async function endStream({ judges }: { judges: boolean }) {
     if (!hasStream) return
     stopListening?.()
     stopListening = undefined
     instrumentStore.isStopping = true
     try {
       turn.drawNewSamples()
-      await leaveStream().finally(() => state.saveFile && saveSamples(state.saveFile, turn.getSamples()))
-      if (!judges) return
+      const hasFailed = isReachable(instrument) && !(await stopCompassStream(instrument))
+      // An instrument that won't stop is asked again with the next click.
+      hasStream = hasFailed && isReachable(instrument)
+      if (!hasStream) await restoreInstrument()
+      else if (displaced.isOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
+      if (state.saveFile) await saveSamples(state.saveFile, turn.getSamples())
+      if (hasFailed || !judges) return
       await turn.calculate()
       reportSuccess('Compass calibration stopped', LogMap.COMPASS_CALIBRATION_OK)
     } catch (failure) {
@@ -165,25 +159,20 @@ function createCompassProcedure(instrument: Instrument) {
     }
   }
 
-  async function leaveStream() {
-    try {
-      // A stream that ends by itself says so before the instrument takes commands again.
-      if (isReachable(instrument)) {
-        await (instrument.isStreaming.value ? instrument.stopStreaming() : instrument.setMode('Command'))
-      }
-      hasStream = false
-    } finally {
-      hasStream &&= isReachable(instrument)
-      if (!hasStream) await tidyUp()
-      else if (displaced.isOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
-    }
-  }
-
   /** At once, not at Cancel: whoever leaves, disconnects or closes the window without an Update leaves no zeros. */
-  async function tidyUp() {
+  async function restoreInstrument() {
     await putBack()
     if (isReachable(instrument)) await rereadReplacedPlan(instrument)
     else if (displaced.isOwed(instrument)) reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
+  }
+
+  async function stop() {
+    if (!hasStream) return
+    await endStream({ judges: instrument.isStreaming.value })
+    if (hasStream) return
+    if (state.verify) state.step = Step.Done
+    else if (readings.verdict !== 'negative') state.step = Step.Update
+    else reportFailure(new Error('Compass calibration failed'), LogMap.COMPASS_CALIBRATION_FAILED)
   }
 
   async function update() {
@@ -194,7 +183,7 @@ function createCompassProcedure(instrument: Instrument) {
 
   async function cancel() {
     if (state.step !== Step.Collect && state.step !== Step.Update) return
-    await (hasStream ? endStream(instrument.isStreaming.value) : putBack())
+    await (hasStream ? endStream({ judges: instrument.isStreaming.value }) : putBack())
     if (!hasStream) await restart()
   }
 
@@ -234,15 +223,16 @@ function createCompassProcedure(instrument: Instrument) {
     state,
     offsets,
     turn,
-    start: () => inStep(Step.Start, start),
-    stop: () => inStep(Step.Collect, stop),
-    update: () => inStep(Step.Update, update),
-    cancel: () => queue(cancel),
-    abandon: () => queue(() => (hasStream ? endStream(false) : putBack())),
+    start: () => inStep(Step.Start, alone(start)),
+    stop: () => inStep(Step.Collect, alone(stop)),
+    update: () => inStep(Step.Update, alone(update)),
+    cancel: () => queue(alone(cancel)),
+    abandon: () => queue(alone(() => (hasStream ? endStream({ judges: false }) : putBack()))),
     restart: () => inStep(Step.Done, restart),
     loadFile: (file: File) => inStep(Step.Start, () => loadFile(file)),
     abortReplay: () => void (isReplayAborted = true),
-    setFactoryDefaults: () => queue(async () => instrument.isStreaming.value || setFactoryDefaults(state.mode3D)),
+    setFactoryDefaults: () =>
+      queue(alone(async () => instrument.isStreaming.value || setFactoryDefaults(state.mode3D))),
     async setSaveDataToFile(isOn: boolean): Promise<void> {
       state.saveFile = isOn ? await chooseCompassFile(instrument.id) : undefined
     },

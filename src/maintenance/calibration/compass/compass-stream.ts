@@ -47,15 +47,33 @@ const pellix2Plan = {
   ahrs: { samplingRate: 64, dataFormat: 8, algorithm: 'STATIC' },
 }
 
-/** Makes the instrument send its magnetometer's samples. The function that it gives ends the listening, not the stream. */
-export async function startCompassStream(instrument: OrvexInstrument, take: Intake): Promise<() => void> {
-  if (instrument.type === 'pellix2') return startPellix2(instrument, take)
-  let isListening = true
-  await instrument.startCompassStreaming(1, undefined, false, line => {
-    // Remarks come as texts.
-    if (isListening && isPlainRecord(line)) take(fromLine(line))
-  })
-  return () => void (isListening = false)
+/**
+ * Makes the instrument send its magnetometer's samples; `onEnd` is called when the stream or the link ends. The function
+ * that it gives ends the listening for both, not the stream.
+ */
+export async function startCompassStream(
+  instrument: OrvexInstrument,
+  { take, onEnd }: { take: Intake; onEnd: () => void },
+): Promise<() => void> {
+  const stopTaking = await (instrument.type === 'pellix2' ? startPellix2 : startLines)(instrument, take)
+  const hasEnded = () => !instrument.isStreaming.value || !instrument.isConnected.value
+  const stopWatching = watch(hasEnded, onEnd, { once: true })
+  return () => {
+    stopWatching()
+    stopTaking()
+  }
+}
+
+/** Gives whether the instrument takes commands again, and reports when it doesn't. */
+export async function stopCompassStream(instrument: OrvexInstrument): Promise<boolean> {
+  try {
+    // A stream that ends by itself says so before the instrument takes commands again.
+    await (instrument.isStreaming.value ? instrument.stopStreaming() : instrument.setMode('Command'))
+    return true
+  } catch (failure) {
+    reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
+    return false
+  }
 }
 
 /** After a stream, or the attempt at one: the planning page must not go on showing a plan that a Pellix2 has lost. */
@@ -65,6 +83,15 @@ export async function rereadReplacedPlan(instrument: OrvexInstrument): Promise<v
   await instrumentStore.updateInstrument().catch(failure => reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED))
   // The reading tells only of what the defaults have changed, not of what was written after them.
   instrumentStore.settingsRevision++
+}
+
+async function startLines(instrument: OrvexInstrument, take: Intake) {
+  let isListening = true
+  await instrument.startCompassStreaming(1, undefined, false, line => {
+    // Remarks come as texts.
+    if (isListening && isPlainRecord(line)) take(fromLine(line))
+  })
+  return () => void (isListening = false)
 }
 
 /** It has no compass stream, and measures instead. That costs it its plan. */

@@ -6,6 +6,7 @@ import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readPressureOffset } from '@/instruments/objects/read-outs'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { isReachable, useDisplacedOffsets } from '../hard-iron'
 
 /** dBar: what an instrument reads in air. */
@@ -47,15 +48,18 @@ export function usePressureOffset(getInstrument: () => Instrument) {
 
   async function setOffset(): Promise<void> {
     if (!canSet.value) return
-    await run('Failed to set pressure offset', async instrument => {
-      if (zeroPressure.value) offset.value = await readAtmosphere(instrument)
-      const pressureOffset = Number(offset.value)
-      // The compass offsets are saved with it.
-      await useDisplacedOffsets().putBack(instrument)
-      await instrument.executeCommand(instrument.protocol.setUser({ pressureOffset }))
-      await instrument.saveUserCalibration()
-      reportSuccess(`Pressure offset set to ${pressureOffset}`, LogMap.PRESSURE_OFFSET_OK)
-    })
+    const work = { name: 'settings', needs: 'instrument', page: 'calibration', isBrief: true } as const
+    await useRunningWork().run(work, () => run('Failed to set pressure offset', write))
+  }
+
+  async function write(instrument: OrvexInstrument) {
+    if (zeroPressure.value) offset.value = await readAtmosphere(instrument)
+    const pressureOffset = Number(offset.value)
+    // The compass offsets are saved with it.
+    await useDisplacedOffsets().putBack(instrument)
+    await instrument.executeCommand(instrument.protocol.setUser({ pressureOffset }))
+    await instrument.saveUserCalibration()
+    reportSuccess(`Pressure offset set to ${pressureOffset}`, LogMap.PRESSURE_OFFSET_OK)
   }
 
   return { offset, zeroPressure, isBusy, isAvailable, canSet, read, setOffset }
