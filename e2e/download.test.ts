@@ -25,12 +25,13 @@ async function openDownloads(options: Omit<SimulatorOptions, 'link'>): Promise<S
   return simulator
 }
 
-/** Into a new folder, which `prepare` may fill first. */
+/** Into a new folder. What `prepare` puts there first may be replaced. */
 async function startDownload(prepare?: (folder: string) => Promise<unknown>): Promise<string> {
   const folder = await mkdtemp(join(user.application.folder, 'data-'))
   await prepare?.(folder)
   await user.application.answerDialog(folder)
   await user.button('Download').click()
+  if (prepare) await user.page.getByRole('dialog').getByRole('button', { name: 'Replace' }).click()
   return folder
 }
 
@@ -85,6 +86,7 @@ describe('over the serial line', () => {
     await expect.poll(() => simulator.received.length).toBeGreaterThan(length + 1)
     await simulator.pull()
     await user.expectTold('Downloaded 0 of 4 files; 4 failed.')
+    await user.page.getByText(`${name}: The connection was lost`).waitFor()
     const [part, ...others] = (await readdir(folder)).filter(found => found !== name)
     const beginning = await readFile(join(folder, part))
     expect([part, others]).toEqual([name.replace('.', `.0-${beginning.length}.`), []])

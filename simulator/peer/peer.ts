@@ -50,6 +50,8 @@ export interface Conduct {
   cutEvery?: number
   /** Sends the reply in two pieces, the first of so many bytes. */
   cutAt?: number
+  /** Sends the reply no faster than this, as a real line does: a tenth of its baud rate at best. */
+  bytesPerSecond?: number
   /** Flips a bit in this byte of the reply. */
   damageAt?: number
   /** Breaks the line after so many bytes of the reply. */
@@ -70,6 +72,7 @@ export interface Peer {
 }
 
 const betweenPiecesMs = 2
+const pacedPieceMs = 20
 
 /** On the global timer, unlike Node's own: under a test's fake time both ends of the line have the same clock. */
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
@@ -153,12 +156,13 @@ export function createPeer(stream: Duplex, script: PeerScript): Peer {
     script.replied?.(sentence ?? command)
   }
 
-  async function sendInPieces(reply: string, { cutEvery, cutAt, dieAfter }: Conduct) {
+  async function sendInPieces(reply: string, { cutEvery, cutAt, bytesPerSecond, dieAfter }: Conduct) {
     const text = reply.slice(0, dieAfter)
-    const first = cutAt ?? cutEvery ?? text.length
+    const pacedPiece = bytesPerSecond && Math.ceil((bytesPerSecond * pacedPieceMs) / 1000)
+    const first = cutAt ?? cutEvery ?? pacedPiece ?? text.length
     const step = cutAt === undefined ? first : text.length
     for (let from = 0, to = first; from < text.length; from = to, to += step) {
-      if (from > 0) await sleep(betweenPiecesMs)
+      if (from > 0) await sleep(bytesPerSecond ? (1000 * first) / bytesPerSecond : betweenPiecesMs)
       peer.send(text.slice(from, to))
     }
     if (dieAfter === undefined) return

@@ -188,9 +188,12 @@ export interface BridgeApi {
     exists(path: string): Promise<boolean>
     write(handle: number, bytes: Uint8Array): Promise<void>
     close(handle: number): Promise<void>
-    /** Puts a replacement beside its path, under this name. */
-    closeAs(handle: number, name: string): Promise<void>
-    /** Closes the file, and deletes it if it was a replacement. */
+    /**
+     * Should this replacement end unfinished, by `abort` or with the page or the host, it stays beside its path: under
+     * a name that has its length between these two texts.
+     */
+    namePart(handle: number, before: string, after: string): Promise<void>
+    /** Closes the file, and deletes it if it was a replacement without a name for its part. */
     abort(handle: number): Promise<void>
   }
   tlsBridge: { Agent(mode?: string): unknown }

@@ -49,7 +49,7 @@ export async function connectRecorder(files: Record<string, Uint8Array>) {
 
 function createFolder() {
   const saved = new Map<string, Buffer>()
-  const getFileHandle = async (name: string) => ({
+  const createHandle = (name: string) => ({
     queryPermission: async () => 'granted' as const,
     getFile: async () => new Blob([new Uint8Array(saved.get(name) ?? [])]),
     async createWritable() {
@@ -61,5 +61,9 @@ function createFolder() {
       }
     },
   })
+  async function getFileHandle(name: string, options?: { create: true }) {
+    if (!options && !saved.has(name)) throw new DOMException('No such file', 'NotFoundError')
+    return createHandle(name)
+  }
   return { saved, target: { directory: { getFileHandle } } }
 }

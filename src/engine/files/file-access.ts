@@ -12,9 +12,12 @@ export interface FileWriter {
   /** Text is written as UTF-8. Writes keep their order, so several may be under way. */
   write(data: string | Uint8Array): Promise<void>
   close(): Promise<void>
-  /** Saves what was written under another name in the same folder; the file stays as it was. A browser can't. */
-  closeAs?(name: string): Promise<void>
-  /** Drops what was written; the file stays as it was. */
+  /**
+   * From now on what was written outlasts `abort` and the end of the page: beside the file, under a name that has its
+   * length between these two texts. A browser can't.
+   */
+  namePart?(before: string, after: string): Promise<void>
+  /** Drops what was written, unless it is a named part; the file stays as it was. */
   abort(reason?: unknown): Promise<void>
 }
 

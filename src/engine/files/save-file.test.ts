@@ -8,7 +8,7 @@ it.each([
   { typed: ['/d/old.TXT'], path: '/d/old.TXT', proposed: ['a.csv'] },
   { typed: [undefined], path: undefined, proposed: ['a.csv'] },
   { typed: ['/d/old', '/d/old.csv'], path: '/d/old.csv', proposed: ['a.csv', '/d/old.csv'] },
-  { typed: ['/d/old', undefined], path: undefined, proposed: ['a.csv', '/d/old.csv'] },
+  { typed: ['/d/old', '/d/old', undefined], path: undefined, proposed: ['a.csv', '/d/old.csv', '/d/old.csv'] },
 ])(
   'adds the extension, but replaces no file that the dialog has not seen: $typed',
   async ({ typed, path, proposed }) => {

@@ -38,7 +38,7 @@ export async function choosePathToSave({ title, suggestedName, types = [] }: Sav
     const { canceled, filePath } = await getBridge('fileDialogBridge').showSaveDialog({ title, defaultPath, filters })
     if (canceled || !filePath) return undefined
     const path = addExtension(filePath, types)
-    if (path === filePath || path === defaultPath || !(await getBridge('fileWriterBridge').exists(path))) return path
+    if (path === filePath || !(await getBridge('fileWriterBridge').exists(path))) return path
     // The dialog warns only of the name as it was typed: it must see the whole one before that file is replaced.
     defaultPath = path
   }
@@ -57,8 +57,14 @@ const fileAt = (path: string): SaveTarget =>
 export const fileInFolder = (folder: string, name: string): SaveTarget =>
   createTarget(name, () => getBridge('fileWriterBridge').openReplacementInDirectory(folder, name))
 
+/** Whether `fileInFolder` would replace something. No dialog has seen such a name: the caller has to ask. */
+export const existsInFolder = (folder: string, name: string): Promise<boolean> =>
+  getBridge('fileWriterBridge').exists(`${folder}/${withoutFolders(name)}`)
+
+const withoutFolders = (path: string) => path.replace(/^.*[\\/]/s, '')
+
 function createTarget(path: string, open: () => Promise<number>): SaveTarget {
-  const name = path.replace(/^.*[\\/]/s, '')
+  const name = withoutFolders(path)
   return {
     name,
     queryPermission: async ({ mode }) => (mode === 'readwrite' ? 'granted' : 'denied'),
@@ -72,7 +78,7 @@ function createWriter(handle: number): FileWriter {
   return {
     write: data => bridge.write(handle, typeof data === 'string' ? new TextEncoder().encode(data) : data),
     close: () => bridge.close(handle),
-    closeAs: name => bridge.closeAs(handle, name),
+    namePart: (before, after) => bridge.namePart(handle, before, after),
     abort: () => bridge.abort(handle),
   }
 }

@@ -47,10 +47,9 @@ export async function exchangeCommand(
       .finally(() => sleep(settleMs))
       .then(() => Promise.reject(new Error('The connection ended before the reply was complete')))
     const reply = readAll(reader, request.timeout)
-    // Records that come in place of the reply break the silence too. Only lists and downloads may take any time.
     const overdue = new Promise<never>((_, reject) => {
-      if ((request.multipleResponse && !request.isBrief) || silenceMs === undefined) return
-      const wholeMs = wholeReplyFactor * silenceMs + patienceMs
+      const wholeMs = request.wholeTimeout ?? getUsualWholeMs(request, silenceMs)
+      if (wholeMs === undefined) return
       wholeTimer = setTimeout(() => reject(new Error(`TIMEOUT. No complete reply in ${wholeMs}ms.`)), wholeMs)
     })
     const { commandString: command } = request
@@ -75,6 +74,12 @@ export async function exchangeCommand(
     parsed?.cancel().catch(() => undefined)
     await endCopy(link.mainReader, copy)
   }
+}
+
+/** Records or noise that come in place of the reply break the silence too. Only long lists may take any time. */
+function getUsualWholeMs({ multipleResponse, isBrief }: CommandRequest, silenceMs: number | undefined) {
+  if ((multipleResponse && !isBrief) || silenceMs === undefined) return undefined
+  return wholeReplyFactor * silenceMs + patienceMs
 }
 
 async function readAll(reader: ReadableStreamDefaultReader<unknown>, timeoutMs: number | undefined) {

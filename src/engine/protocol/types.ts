@@ -15,6 +15,8 @@ export interface CommandRequest {
   delay?: number
   /** Limit in ms for each parsed value. */
   timeout?: number
+  /** Limit in ms for the whole reply, where its length is known. */
+  wholeTimeout?: number
   apiName: string
   commandName: string
   arguments?: unknown

@@ -15,7 +15,7 @@ export const fileWriterBridge: BridgeApi['fileWriterBridge'] = {
   write: (handle, bytes) => writeInPieces(bytes, piece => getWriter().call('write', handle, piece)),
   abort: handle => getWriter().call('abort', handle) as Promise<void>,
   close: handle => getWriter().call('close', handle) as Promise<void>,
-  closeAs: (handle, name) => getWriter().call('closeAs', handle, name) as Promise<void>,
+  namePart: (handle, before, after) => getWriter().call('namePart', handle, before, after) as Promise<void>,
 }
 
 export const fileSystemBridge: BridgeApi['fileSystemBridge'] = {

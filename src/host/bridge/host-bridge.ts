@@ -1,5 +1,6 @@
 import { getBoot } from '@/host/bridge/boot'
 import { createRemote } from '@/host/bridge/channel'
+import { fileWriterBridge } from '@/host/bridge/file-bridge'
 import type { BridgeApi, DialogOptions, OpenDialogResult, SaveDialogResult } from '@/host/protocol'
 
 export const hostRemote = createRemote('host')
@@ -21,7 +22,10 @@ export const fileDialogBridge: BridgeApi['fileDialogBridge'] = {
   },
   async showSaveDialog(options = {}) {
     if (!isPlainBrowser) return hostRemote.call('dialog:showSaveDialog', options) as Promise<SaveDialogResult>
-    const path = await askForPath(options)
+    let path = await askForPath(options)
+    while (path && (await fileWriterBridge.exists(path)) && !confirm(`${path} already exists. Replace?`)) {
+      path = await askForPath({ ...options, defaultPath: path })
+    }
     return path ? { canceled: false, filePath: path } : { canceled: true }
   },
 }

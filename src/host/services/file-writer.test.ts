@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -53,6 +53,38 @@ it.each([
   expect(await readFile(path, 'utf8')).toBe(content)
   expect(await readdir(folder)).toEqual(['plan.deploy'])
 })
+
+it('gives a replacement the mode of the file before it', async () => {
+  const path = join(folder, 'shared')
+  await writeFile(path, 'old')
+  await chmod(path, 0o666)
+  const writer = runService(createFileWriterService)
+  await writer.call('close', await writer.call('openReplacement', path))
+  expect((await stat(path)).mode & 0o777).toBe(0o666)
+})
+
+it.each(['the end of the page', 'an abort just before that', 'a failed write'])(
+  'keeps a named part, in place of no other file: %s',
+  async ending => {
+    for (const name of ['A.odl', 'A.0-3.odl']) await writeFile(join(folder, name), 'old')
+    const writer = runService(createFileWriterService)
+    for (const name of ['A', 'empty']) {
+      const handle = await writer.call('openReplacementInDirectory', folder, `${name}.odl`)
+      await writer.call('namePart', handle, `${name}.0-`, '.odl')
+    }
+    await writer.call('abort', 2)
+    await writer.call('write', 1, Buffer.from('new'))
+
+    if (ending === 'an abort just before that') void writer.call('abort', 1)
+    else if (ending === 'a failed write') {
+      for (const bytes of [undefined, Buffer.from('more')])
+        await expect(writer.call('write', 1, bytes)).rejects.toThrow()
+    }
+    await writer.dispose()
+    const found = readdirSync(folder).map(name => [name, readFileSync(join(folder, name), 'utf8')])
+    expect(Object.fromEntries(found)).toEqual({ 'A.odl': 'old', 'A.0-3.odl': 'old', 'A.0-3 (2).odl': 'new' })
+  },
+)
 
 it('keeps no file open that was still being opened when the page went', async () => {
   const writer = runService(createFileWriterService)

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs'
-import { joinFileName, openInPlace, openReplacement, writeAll, type OutputFile } from '@/host/services/output-file'
+import { joinFileName, openInPlace, openReplacement, writeAll } from '@/host/services/output-file'
+import type { OutputFile, PartName } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 
 interface OpenFile {
   output: OutputFile
   isReplacement: boolean
+  partName?: PartName
   /** Ends with the write that was asked for last, whether it failed or not. */
   lastWrite: Promise<void>
   /** Of the first write that failed. */
@@ -14,6 +16,8 @@ interface OpenFile {
 /** Files that a page writes, by handles that count from 1 for every page. */
 export const createFileWriterService: ServiceFactory = () => {
   const files = new Map<number, OpenFile>()
+  /** The host must not end between the close of a file and its renaming. */
+  let endings: Promise<unknown> = Promise.resolve()
   let nextHandle = 1
   let isDisposed = false
 
@@ -28,23 +32,18 @@ export const createFileWriterService: ServiceFactory = () => {
     return handle
   }
 
-  async function finishWrites(handle: number): Promise<OpenFile | undefined> {
+  function requireFile(handle: number): OpenFile {
     const entry = files.get(handle)
-    files.delete(handle)
-    await entry?.lastWrite
+    if (!entry) throw new Error('Recording file is not open')
     return entry
   }
 
-  async function close(handle: number, otherName?: string): Promise<void> {
-    const entry = await finishWrites(handle)
-    if (!entry?.isReplacement || !entry.failure) return entry?.output.keep(otherName)
-    // A file with a hole must not take the place of a whole one, even if the page overlooked the failed write.
-    await entry.output.drop()
-    throw entry.failure
-  }
-
-  async function abort(handle: number): Promise<void> {
-    await (await finishWrites(handle))?.output.drop()
+  async function endFile(handle: number, end: (entry: OpenFile) => Promise<void>): Promise<void> {
+    const entry = files.get(handle)
+    files.delete(handle)
+    const ending = entry?.lastWrite.then(() => end(entry))
+    endings = Promise.allSettled([endings, ending]).then(() => undefined)
+    await ending
   }
 
   return {
@@ -55,21 +54,34 @@ export const createFileWriterService: ServiceFactory = () => {
       openReplacementInDirectory: (directory: string, name: string) => openFile(joinFileName(directory, name), true),
       exists: (path: string) => existsSync(path),
       async write(handle: number, bytes: Uint8Array) {
-        const entry = files.get(handle)
-        if (!entry) throw new Error('Recording file is not open')
-        const write = entry.lastWrite.then(() => writeAll(entry.output.file, bytes))
+        const entry = requireFile(handle)
+        const write = entry.lastWrite.then(() => {
+          // What stays of a replacement must be its beginning, without a hole.
+          if (entry.isReplacement && entry.failure) throw entry.failure
+          return writeAll(entry.output.file, bytes)
+        })
         entry.lastWrite = write.catch(failure => void (entry.failure ??= failure))
         await write
       },
-      close: (handle: number) => close(handle),
-      closeAs: close,
-      abort,
+      namePart: (handle: number, ...partName: PartName) => void (requireFile(handle).partName = partName),
+      close: (handle: number) => endFile(handle, close),
+      abort: (handle: number) => endFile(handle, abort),
     },
     async dispose() {
       isDisposed = true
-      for (const result of await Promise.allSettled([...files.keys()].map(abort))) {
+      for (const result of await Promise.allSettled([...files.keys()].map(handle => endFile(handle, abort)))) {
         if (result.status === 'rejected') console.error('A file did not close:', result.reason)
       }
+      await endings
     },
   }
 }
+
+async function close(entry: OpenFile): Promise<void> {
+  if (!entry.isReplacement || !entry.failure) return entry.output.keep()
+  // A cut file must not take the place of a whole one, even if the page overlooked the failed write.
+  await abort(entry)
+  throw entry.failure
+}
+
+const abort = ({ output, partName }: OpenFile) => output.drop(partName)

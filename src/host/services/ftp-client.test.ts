@@ -47,6 +47,14 @@ it('transfers both ways, reports progress and shows no account', async () => {
   await client.dispose()
 })
 
+it('masks a short account, and no word that holds it', async () => {
+  const { client } = await start()
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+  await client.call('access', { host, user: 'u', isVerbose: true })
+  expect(log.mock.calls.flat().join('\n')).toMatch(/220-Instrument.*USER ###/s)
+  await client.dispose()
+})
+
 it('logs in as anonymous when no account is given', async () => {
   const { server, client } = await start()
   await client.call('access', { host })

@@ -56,7 +56,7 @@ export const createFtpService: ServiceFactory = context => {
     operations: {
       async access({ host, user, password, isVerbose = false }: FtpAccess) {
         // The client hides the password itself, but not the user's name, which servers repeat.
-        client.ftp.log = line => void (isVerbose && console.log(user ? line.replaceAll(user, '###') : line))
+        client.ftp.log = line => void (isVerbose && console.log(user ? maskAccount(line, user) : line))
         const isAnonymous = user === undefined && password === undefined
         const login = isAnonymous
           ? { user: 'anonymous', password: 'guest' }
@@ -86,6 +86,13 @@ export const createFtpService: ServiceFactory = context => {
       await lastTask
     },
   }
+}
+
+/** Not inside longer words: a short name is in many. */
+function maskAccount(line: string, user: string): string {
+  return line.replaceAll(user, (_, at: number) =>
+    /\w/.test(line.charAt(at - 1) + line.charAt(at + user.length)) ? user : '###',
+  )
 }
 
 /** A line end inside a name would start a second command. */

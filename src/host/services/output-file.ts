@@ -1,14 +1,18 @@
 import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { access, constants, open, realpath, rename, rm, stat, type FileHandle } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+
+/** What stands before and after the length in the name of an unfinished file: "A.0-" and ".odl". */
+export type PartName = [before: string, after: string]
 
 /** A file that is being written, and the two ways in which that ends. */
 export interface OutputFile {
   file: FileHandle
-  /** Closes the file as finished. A replacement can take another name in its folder, and leaves its path alone then. */
-  keep(otherName?: string): Promise<void>
-  /** Closes the file as unfinished. */
-  drop(): Promise<void>
+  /** Closes the file as finished. */
+  keep(): Promise<void>
+  /** Closes the file as unfinished. A replacement is deleted, unless it holds something and has a name as a part. */
+  drop(partName?: PartName): Promise<void>
 }
 
 /** Writes to the path itself, emptying what stood there. What was written stays, however the writing ends. */
@@ -32,22 +36,35 @@ export async function openReplacement(path: string): Promise<OutputFile> {
     error.message = error.message.replace(temporary, path)
     throw error
   })
-  async function drop() {
+  // Opening takes away what the user's mask forbids. Some file systems have no modes to set.
+  if (present) await file.chmod(present.mode).catch(() => undefined)
+
+  async function drop(partName?: PartName) {
     await file.close().catch(() => undefined)
-    await rm(temporary, { force: true })
+    const length = partName && (await stat(temporary)).size
+    if (length) await rename(temporary, findPartPath(dirname(target), partName, length))
+    else await rm(temporary, { force: true })
   }
-  async function keep(otherName?: string) {
+  async function keep() {
     try {
       // Users erase the instrument's recorder once a download says that it is done.
       await file.datasync()
       await file.close()
-      await rename(temporary, otherName === undefined ? target : joinFileName(dirname(target), otherName))
+      await rename(temporary, target)
     } catch (error) {
       await drop()
       throw error
     }
   }
   return { file, keep, drop }
+}
+
+/** An earlier part of the same name and length may be of another recording: the next is "A.0-854 (2).odl". */
+function findPartPath(directory: string, [before, after]: PartName, length: number): string {
+  for (let count = 1; ; count++) {
+    const path = joinFileName(directory, `${before}${length}${count > 1 ? ` (${count})` : ''}${after}`)
+    if (!existsSync(path)) return path
+  }
 }
 
 /** The system may take less than it was given, on a nearly full disk for one; the next write then says why. */

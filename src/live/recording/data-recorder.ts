@@ -1,4 +1,5 @@
 import { concatBytes } from '@/base/bytes'
+import { toError } from '@/base/failures'
 import type { FamilyId } from '@/commands/types'
 import type { RecorderSink } from '@/engine/link/recorder'
 import { LogMap } from '@/instruments/logging/logger'
@@ -65,8 +66,7 @@ export class DataRecorder implements RecorderSink {
    * they would pile up in the device, which drops what it has no room for.
    */
   async write(bytes: Bytes): Promise<void> {
-    if (this.#backlogBytes > largestBacklog)
-      this.#fail(new Error('The recording ends here: the disk takes no more data'))
+    if (this.#backlogBytes > largestBacklog) this.#fail(new Error('the disk takes no more data'))
     if (this.#failure) throw this.#failure
     this.#backlogBytes += bytes.length
     if (!this.#gathered) {
@@ -101,13 +101,10 @@ export class DataRecorder implements RecorderSink {
     if (this.#isAtLimit || this.#isClosed) return
     this.#isAtLimit = true
     clearTimeout(this.#durationTimer)
-    const first = this.#firstFile
-    const next =
-      this.#options.onLimit === 'createNewFile' &&
-      first.getSibling?.(nameSplitFile(first.name, this.#owner.type, ++this.#splitCount))
-    if (!next) return this.#owner.end()
+    const { getSibling } = this.#firstFile
+    if (this.#options.onLimit !== 'createNewFile' || !getSibling) return this.#owner.end()
     this.#gathered = undefined
-    await this.#queue(() => this.#switchTo(next))
+    await this.#queue(() => this.#switchFile(getSibling))
     this.#sampleCount = 0
     this.#isAtLimit = false
     this.#startDurationTimer()
@@ -121,9 +118,13 @@ export class DataRecorder implements RecorderSink {
     this.#backlogBytes -= bytes.length
   }
 
-  async #switchTo(next: RecordingFileHandle): Promise<void> {
+  async #switchFile(getSibling: (name: string) => RecordingFileHandle): Promise<void> {
     if (this.#hasHole) return
     await this.#closeFile()
+    // The user was asked about the first name only, and is not there to be asked now: a number that is taken is passed.
+    let next: RecordingFileHandle
+    do next = getSibling(nameSplitFile(this.#firstFile.name, this.#owner.type, ++this.#splitCount))
+    while (await next.exists?.())
     this.#file = { name: next.name, writable: await next.createWritable() }
     if (this.#stringHeader) await this.#file.writable.write(this.#stringHeader)
     logRecordingFileCreated(next.name)
@@ -155,7 +156,7 @@ export class DataRecorder implements RecorderSink {
   #fail(failure: unknown): void {
     if (this.#failure) return
     this.#failure = failure
-    reportFailure(failure, LogMap.RECORDING_DATA_FAILED)
+    reportFailure(failure, LogMap.RECORDING_DATA_FAILED, `The recording has ended: ${toError(failure).message}`)
     this.#owner.end()
   }
 }

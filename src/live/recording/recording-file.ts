@@ -19,6 +19,7 @@ export interface RecordingFileHandle {
   createWritable(): Promise<RecorderSink>
   /** A file of that name in the same folder. */
   getSibling?(name: string): RecordingFileHandle
+  exists?(): Promise<boolean>
 }
 
 /** Asks the user for the first file of a recording; fails with an `AbortError` when they cancel. */
@@ -50,6 +51,7 @@ export function createPathFileHandle(path: string): RecordingFileHandle {
       return { write: bytes => bridge.write(handle, bytes), close: () => bridge.close(handle) }
     },
     getSibling: siblingName => createPathFileHandle(folder + siblingName),
+    exists: async () => (await window.fileWriterBridge?.exists(path)) === true,
   }
 }
 

@@ -50,6 +50,7 @@ beforeEach(async () => {
         files.set(path, files.get(path) + asText(bytes))
       },
       close: async (path: string) => void open.delete(path),
+      exists: async (path: string) => files.has(path),
     },
   })
   const device = createDevice()
@@ -89,6 +90,13 @@ test('a series holds every byte once, and its later files begin with the first t
   ])
 })
 
+test('a series passes the files of an earlier one by', async () => {
+  files.set('/d/x_001.odl', 'earlier')
+  await start(split)
+  await send('abc')
+  expect(Object.fromEntries(files)).toEqual({ '/d/x.odl': 'ab', '/d/x_001.odl': 'earlier', '/d/x_002.odl': 'c' })
+})
+
 test.each<[RecordingOptions, string[], boolean]>([
   [{}, ['abcdefghijklm'], true],
   [{ ...split, onLimit: 'stopRecording' }, ['ab'], false],
@@ -109,7 +117,7 @@ test.each([
   failsAt = failure
   await start(split)
   await send('abcde')
-  expect(told.filter(text => !text.startsWith('Recording file'))).toEqual([message])
+  expect(told.filter(text => !text.startsWith('Recording file'))).toEqual([`The recording has ended: ${message}`])
   expect([...files.values()]).toEqual(contents)
   expect([instrument.device.isRecording, open.size, vi.getTimerCount()]).toEqual([false, 0, timers])
 })

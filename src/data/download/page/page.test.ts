@@ -6,11 +6,13 @@ import { createTranslator } from '@/i18n/translator'
 import { error } from '../../../../simulator/peer/replies'
 import { useDownloadDataStore } from '../download-data-store'
 import { confirmEraseRecorder } from '../erase-recorder'
+import { groupRecorderFiles } from '../recorder-files'
 import { connectRecorder, listed } from '../test-recorder'
 import { useBulkDownload } from './use-bulk-download'
 import { useFileSelection } from './use-file-selection'
 
-vi.mock('@/shell/confirm-dialog', () => ({ confirmDialog: async () => true }))
+const confirmDialog = vi.hoisted(() => vi.fn(async (..._: unknown[]) => true))
+vi.mock('@/components/confirm-dialog', () => ({ confirmDialog }))
 const t = createTranslator(downloadMessages, 'en')
 
 async function openPage() {
@@ -44,6 +46,35 @@ test('a file that fails stops no other, and a cancelled picker leaves the messag
   orders.conduct = () => ({ refusal: error() })
   await download()
   expect(store.downloadMessages.color).toBe('negative')
+})
+
+test('files and archives in the folder are replaced only after one question that names them', async () => {
+  const { store, bulk, download, saved, getRequests } = await openPage()
+  for (const name of ['A.odl', 'C', 'B.zip']) saved.set(name, Buffer.from('earlier'))
+  confirmDialog.mockClear().mockResolvedValueOnce(false).mockResolvedValueOnce(false)
+  await bulk.downloadSelectedRows(store.fileGroupList)
+  await download()
+  expect([getRequests(), store.downloadMessages.message]).toEqual([[], 'Download canceled after 0 of 3 files.'])
+  const named = confirmDialog.mock.calls.map(([, message]) => String(message).split('\n').slice(2))
+  expect(named).toEqual([['B.zip'], ['A.odl', 'C']])
+
+  await download()
+  expect(saved.get('A.odl')).toEqual(Buffer.alloc(9))
+})
+
+test('a name that is too long for the serial line is told before any byte of its dataset', async () => {
+  const { store, bulk, getRequests } = await openPage()
+  const files = ['S100123A001_Fjord2025.orvex', 'S100123A001_Fjord2025_avgd.orvex'].map(name => listed(name, 9))
+  await bulk.downloadSelectedRows([...groupRecorderFiles(files, 'orvex'), files[1]])
+  const told = expect.stringContaining('can be fetched only over the network')
+  expect([getRequests(), store.downloadMessages.details]).toEqual([[], [told, told]])
+})
+
+test('a lost link is the reason given for all that is missing', async () => {
+  const { store, download, orders } = await openPage()
+  orders.conduct = command => (command.includes('B.odl') ? { dieAfter: 20 } : undefined)
+  await download()
+  expect(store.downloadMessages.details).toEqual(['B.odl: The connection was lost', 'C: The connection was lost'])
 })
 
 test('leaving the page ends the download, and the user is told', async () => {

@@ -3,12 +3,13 @@ import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useRunningWork } from '@/instruments/work/running-work'
 import { useDownloadDataStore, type DownloadMessages } from '../download-data-store'
 import { isGroup, type DownloadRow } from '../recorder-files'
 import { downloadDatasetZip } from '../transfer/dataset-zip'
-import { chooseDownloadTarget, type DownloadTarget } from '../transfer/download-target'
+import { chooseDownloadTarget, confirmReplacing, type DownloadTarget } from '../transfer/download-target'
 import { createFileDownloader } from '../transfer/file-downloader'
-import { requireDownloads } from '../transfer/serial-download'
+import { isNameTooLong, requireDownloads } from '../transfer/serial-download'
 
 /** The item that is being fetched, and its place in the download. */
 interface Position {
@@ -35,8 +36,11 @@ export function useBulkDownload(t: Translate) {
     try {
       const target = await askForTarget()
       if (!target || isPageGone) return
+      if (!(await confirmReplacing(items, target, t))) cancel()
       store.clearDownloadMessages()
-      tell(await downloadAll(items, target))
+      await useRunningWork().run({ name: 'download', needs: 'link', cancel }, () =>
+        downloadAll(items, target).then(tell),
+      )
     } finally {
       isDownloading.value = false
       position.value = undefined
@@ -66,7 +70,8 @@ export function useBulkDownload(t: Translate) {
         downloaded++
       } catch (failure) {
         if (transfer.isCanceled.value) break
-        details.push(`${item.fullFilename}: ${describe(failure)}`)
+        const reason = isLinkLost(failure) ? t('content.connectionLost') : describe(failure)
+        details.push(`${item.fullFilename}: ${reason}`)
         reportFailure(failure, LogMap.FILE_DOWNLOAD_ERROR, undefined, false)
       }
     }
@@ -80,6 +85,8 @@ export function useBulkDownload(t: Translate) {
   async function downloadItem(item: DownloadRow, target: DownloadTarget): Promise<void> {
     if (!isGroup(item)) return downloadOneFile(item, target)
     if (instrumentStore.isVirtual) throw new Error(t('content.fileDownloadFromVirtual'))
+    const tooLong = item.files.find(isNameTooLong)
+    if (tooLong) throw new Error(t('content.memberNameTooLong', { fileName: tooLong.fullFilename }))
     return downloadDatasetZip(requireDownloads(instrumentStore.instrument), item, transfer, target)
   }
 
@@ -93,6 +100,10 @@ export function useBulkDownload(t: Translate) {
     () => instrumentStore.isConnectedInstrument,
     isConnected => !isConnected && store.downloadMessages.details.length > 0 && warnOf(store.downloadMessages),
   )
+
+  /** While its port is still being closed, a link counts as connected but takes no command. */
+  const isLinkLost = (failure: unknown) =>
+    !instrumentStore.isConnectedInstrument || (failure instanceof Error && /Not connected/.test(String(failure.cause)))
 
   const describe = (failure: unknown) => (failure instanceof Error ? failure.message : t('content.unknownError'))
 

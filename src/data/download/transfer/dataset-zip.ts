@@ -9,7 +9,7 @@ import { formatInstrumentLog, getLogDisplayName, type InstrumentLogItem } from '
 import type { DownloadFileGroup } from '../recorder-files'
 import { openZipWriter, type DownloadTarget } from './download-target'
 import { readFileChunks } from './serial-download'
-import { failIfCanceled, type Transfer } from './transfer'
+import { failIfCanceled, runUnlessCanceled, type Transfer } from './transfer'
 
 type Entries = Record<string, Uint8Array>
 
@@ -43,6 +43,7 @@ async function readMembers(instrument: OrvexInstrument, { files }: DownloadFileG
     try {
       entries[file.fullFilename] = concatBytes(await readFileChunks(instrument, file, transfer))
     } catch (failure) {
+      failIfCanceled(transfer)
       reportFailure(failure, LogMap.FILE_DOWNLOAD_ERROR, `Error while downloading file ${file.fullFilename}`)
       throw failure
     }
@@ -50,15 +51,16 @@ async function readMembers(instrument: OrvexInstrument, { files }: DownloadFileG
   return entries
 }
 
-async function readLogs(instrument: OrvexInstrument, { isCanceled }: Transfer) {
+async function readLogs(instrument: OrvexInstrument, transfer: Transfer) {
   const entries: Entries = {}
   const folder = `${instrument.id} SN${pad(instrument.serialNumber, 6)} ${formatUtcDate(new Date(), 'compact')}`
   for (const name of instrument.type === 'pellix2' ? [...commonLogs, ...pellixLogs] : commonLogs) {
-    if (isCanceled.value) break
     try {
-      const text = formatInstrumentLog((await instrument.readLog(name)) as InstrumentLogItem[])
+      const log = await runUnlessCanceled(transfer, () => instrument.readLog(name))
+      const text = formatInstrumentLog(log as InstrumentLogItem[])
       entries[`${folder}/${getLogDisplayName(name)}.log`] = new TextEncoder().encode(text)
     } catch (failure) {
+      failIfCanceled(transfer)
       reportFailure(failure, LogMap.LOG_DOWNLOAD_ERROR, `Error while downloading log: ${name}`)
     }
   }

@@ -1,8 +1,14 @@
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { FileWriter, PickedFile } from '@/engine/files/file-access'
-import { chooseFileToSave, chooseFolderToSave, choosePathToSave, fileInFolder } from '@/engine/files/save-file'
+import {
+  chooseFileToSave,
+  chooseFolderToSave,
+  choosePathToSave,
+  existsInFolder,
+  fileInFolder,
+} from '@/engine/files/save-file'
 import type { Translate } from '@/i18n/messages'
-import { confirmDialog } from '@/shell/confirm-dialog'
-import type { DownloadFileGroup, RecorderFile } from '../recorder-files'
+import { isGroup, type DownloadFileGroup, type DownloadRow, type RecorderFile } from '../recorder-files'
 
 /** Where all files of one download go. */
 export type DownloadTarget = DesktopFolder | BrowserFolder
@@ -18,13 +24,13 @@ interface BrowserFolder {
 }
 
 interface DownloadWriter extends FileWriter {
-  /** Ends a file that is not whole, and keeps it without harm to an earlier one: under `partName`, where that can be. */
-  keepPart(partName: string): Promise<void>
+  /** Ends a file that is not whole, and keeps it without harm to an earlier one: named as a part, where that can be. */
+  keepPart(): Promise<void>
 }
 
 // The browser's pickers and handles, of which the types know nothing.
 interface FolderHandle {
-  getFileHandle(name: string, options: { create: true }): Promise<PickedFile>
+  getFileHandle(name: string, options?: { create: true }): Promise<PickedFile>
 }
 interface PickerOptions {
   suggestedName: string
@@ -61,24 +67,35 @@ export async function chooseDownloadTarget(t: Translate): Promise<DownloadTarget
   }
 }
 
-/** A part of a file has its place in its name: A.100-50.odl */
-export function nameOfRange({ filename, fileExtension, size }: RecorderFile, start: number, length: number): string {
-  const place = start === 0 && length === size ? '' : `.${start}-${length}`
-  return `${filename}${place}${fileExtension && `.${fileExtension}`}`
+/** Asks once if the folder holds files of these items' names, which may be the only copy of an earlier deployment. */
+export async function confirmReplacing(items: readonly DownloadRow[], target: DownloadTarget, t: Translate) {
+  const taken: string[] = []
+  for (const name of items.map(nameOfItem)) if (await holds(target, name)) taken.push(name)
+  if (taken.length === 0) return true
+  const message = [t('replacing.question'), '', ...taken].join('\n')
+  return confirmDialog(t('replacing.title'), message, t('replacing.replace'), t('common.cancel'), {
+    isDestructive: true,
+  })
 }
 
-export function openDownloadWriter(
+/** A part of a file has its place in its name: A.100-50.odl */
+export async function openDownloadWriter(
   file: RecorderFile,
   start: number,
   length: number,
   target?: DownloadTarget,
 ): Promise<DownloadWriter> {
-  return openWriter(nameOfRange(file, start, length), file.fileExtension, target)
+  const { fullFilename, filename, fileExtension, size } = file
+  const [before, after] = [`${filename}.${start}-`, fileExtension && `.${fileExtension}`]
+  const name = start === 0 && length === size ? fullFilename : `${before}${length}${after}`
+  const writer = await openWriter(name, fileExtension, target)
+  await writer.namePart?.(before, after)
+  return writer
 }
 
 export function openZipWriter(group: DownloadFileGroup, target?: DownloadTarget): Promise<DownloadWriter> {
   const withoutApproval = target && 'directory' in target ? { directory: target.directory } : target
-  return openWriter(`${group.fullFilename}.zip`, 'zip', withoutApproval)
+  return openWriter(nameOfItem(group), 'zip', withoutApproval)
 }
 
 /** Empty when the user cancels; undefined outside the desktop shell. */
@@ -89,6 +106,14 @@ export async function chooseSavePath({ fullFilename, fileExtension }: RecorderFi
   if (!path) return ''
   const ending = fileExtension && `.${fileExtension}`
   return path.toLowerCase().endsWith(ending.toLowerCase()) ? path : path + ending
+}
+
+const nameOfItem = (item: DownloadRow) => (isGroup(item) ? `${item.fullFilename}.zip` : item.fullFilename)
+
+async function holds(target: DownloadTarget, name: string): Promise<boolean> {
+  if ('directoryPath' in target) return existsInFolder(target.directoryPath, name)
+  // A name that the browser refuses goes through its save picker, which asks by itself.
+  return (await target.directory.getFileHandle(name).catch(() => undefined)) !== undefined
 }
 
 async function openWriter(name: string, extension: string, target?: DownloadTarget): Promise<DownloadWriter> {
@@ -110,8 +135,8 @@ async function openWriter(name: string, extension: string, target?: DownloadTarg
 
 async function writeTo(file: PickedFile): Promise<DownloadWriter> {
   const writer = await file.createWritable()
-  async function keepPart(partName: string) {
-    if (writer.closeAs) return writer.closeAs(partName)
+  async function keepPart() {
+    if (writer.namePart) return writer.abort()
     // A browser has made an empty file where there was none.
     return (await file.getFile()).size === 0 ? writer.close() : writer.abort()
   }

@@ -5,7 +5,7 @@ import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import type { RecorderFile } from '../recorder-files'
 import type { DownloadTarget } from './download-target'
 import { closeFtpClient, ftpDownloadFile, openFtpClient } from './ftp-download'
-import { downloadFileRange } from './serial-download'
+import { downloadFileRange, isNameTooLong } from './serial-download'
 import { failIfCanceled, type Transfer } from './transfer'
 
 interface FileDownloader {
@@ -30,7 +30,10 @@ export function createFileDownloader(transfer: Transfer, t: Translate): FileDown
   async function downloadOneFile(file: RecorderFile, target: DownloadTarget): Promise<void> {
     if (file.size === undefined) throw new Error(t('content.invalidFileSize'))
     if (instrumentStore.connectedTo === 'virtual') throw new Error(t('content.fileDownloadFromVirtual'))
-    if (!isReachedByFtp()) return downloadFileRange(file, 0, file.size, transfer, target)
+    if (!isReachedByFtp()) {
+      if (isNameTooLong(file)) throw new Error(t('content.nameTooLong'))
+      return downloadFileRange(file, 0, file.size, transfer, target)
+    }
     if (!('directoryPath' in target)) throw new Error(t('content.downloadAllUnavailableWeb'))
     await downloadByFtp(file, target.directoryPath)
   }

@@ -1,4 +1,6 @@
 import { concatBytes } from '@/base/bytes'
+import { fileName } from '@/commands/common-parameters'
+import { skipUntilQuiet } from '@/engine/link/streams/timed-reader'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { isRefusal } from '@/engine/replies/reply-lines'
 import type { Instrument } from '@/instruments/objects/class-lookup'
@@ -6,11 +8,15 @@ import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import type { RecorderFile } from '../recorder-files'
-import { nameOfRange, openDownloadWriter, type DownloadTarget } from './download-target'
-import { failIfCanceled, type Transfer } from './transfer'
+import { openDownloadWriter, type DownloadTarget } from './download-target'
+import { failIfCanceled, runUnlessCanceled, type Transfer } from './transfer'
 
 const attempts = 5
 const replyTimeoutMs = 10_000
+/** Five times a serial chunk's time on the line, on top of that. Stray bytes would break the silence for ever. */
+const chunkLimitMs = replyTimeoutMs + 5000
+/** After so long without a byte a spoiled reply is over. */
+const quietMs = 300
 const networkChunkSize = 1_048_576
 
 /**
@@ -39,8 +45,7 @@ export async function downloadFileRange(
     for await (const chunk of readChunks(instrument, file, start, start + length, transfer)) await writer.write(chunk)
   } catch (failure) {
     console.error('Could not download file', failure)
-    const received = transfer.progress.value
-    await (received > 0 ? writer.keepPart(nameOfRange(file, start, received)) : writer.abort()).catch(() => undefined)
+    await (transfer.progress.value > 0 ? writer.keepPart() : writer.abort()).catch(() => undefined)
     throw failure
   }
   await writer.close()
@@ -74,6 +79,10 @@ export function requireDownloads(instrument: Instrument | undefined): OrvexInstr
   return instrument
 }
 
+/** Instruments give their files longer names than DOWNLOAD takes. An empty file is never asked for. */
+export const isNameTooLong = ({ fullFilename, size }: RecorderFile): boolean =>
+  size !== 0 && fullFilename.length > fileName.length!
+
 /** Exactly the bytes from `start` to before `end`, or a failure. */
 async function* readChunks(
   instrument: OrvexInstrument,
@@ -83,7 +92,6 @@ async function* readChunks(
   transfer: Transfer,
 ): AsyncGenerator<Uint8Array> {
   for (let address = start; address < end;) {
-    failIfCanceled(transfer)
     const wanted = Math.min(getChunkSize(), end - address)
     // Instruments are asked for whole words; they may answer with less.
     const request = buildRequest(instrument, fullFilename, address, wanted + (wanted % 2))
@@ -103,20 +111,23 @@ function getChunkSize(): number {
 }
 
 function buildRequest({ protocol }: OrvexInstrument, filename: string, startAddress: number, readLength: number) {
+  const chunk = { filename, startAddress, readLength, useCyclicRedundancyCheck: false, useChecksum: true }
+  const wholeTimeout = useConnectionStore().onNetworkConnection ? undefined : chunkLimitMs
   protocol.setNmea(false)
   try {
-    return protocol.download({ filename, startAddress, readLength, useCyclicRedundancyCheck: false, useChecksum: true })
+    return { ...protocol.download(chunk), wholeTimeout }
   } finally {
     protocol.setNmea(true)
   }
 }
 
 async function readChunk(instrument: OrvexInstrument, request: CommandRequest, transfer: Transfer) {
+  failIfCanceled(transfer)
   await passLateReplies(instrument, transfer)
   let cause: unknown
   for (let attempt = 1; attempt <= attempts; attempt++) {
     try {
-      const chunk = await executeDownloadCommand(instrument, request)
+      const chunk = await ask(instrument, transfer, () => executeDownloadCommand(instrument, request))
       if (chunk.length === 0) throw new Error('The instrument sent no data')
       return chunk
     } catch (failure) {
@@ -134,13 +145,27 @@ async function passLateReplies(instrument: OrvexInstrument, transfer: Transfer):
   for (let query = 1; outOfStep.has(instrument); query++) {
     failIfCanceled(transfer)
     try {
-      await instrument.getError()
+      await ask(instrument, transfer, () => instrument.getError())
       outOfStep.delete(instrument)
     } catch (failure) {
       if (isRefusal(failure)) outOfStep.delete(instrument)
       // Each late reply spoils one query.
       else if (query > attempts) throw unreadable(failure)
     }
+  }
+}
+
+/** Fails only when the line is quiet again, or the next request would get the rest of this one's reply. */
+async function ask<T>(instrument: OrvexInstrument, transfer: Transfer, command: () => Promise<T>): Promise<T> {
+  const end = Date.now() + chunkLimitMs
+  try {
+    return await runUnlessCanceled(transfer, command)
+  } catch (failure) {
+    const { device } = instrument
+    if (!isRefusal(failure) && device.isConnected) {
+      await runUnlessCanceled(transfer, () => skipUntilQuiet(device.getMainReadStream(), quietMs, end - Date.now()))
+    }
+    throw failure
   }
 }
 

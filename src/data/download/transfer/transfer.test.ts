@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { unzipSync } from 'fflate'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ref, watch } from 'vue'
+import { sleep } from '@/base/timing'
 import { skipWaiting } from '@/engine/link/test-channel'
 import { error } from '../../../../simulator/peer/replies'
 import { groupRecorderFiles } from '../recorder-files'
@@ -12,7 +13,7 @@ import { chooseDownloadTarget, chooseSavePath, openDownloadWriter } from './down
 import { downloadFileRange } from './serial-download'
 
 const confirmDialog = vi.hoisted(() => vi.fn())
-vi.mock('@/shell/confirm-dialog', () => ({ confirmDialog }))
+vi.mock('@/components/confirm-dialog', () => ({ confirmDialog }))
 const connection = vi.hoisted(() => ({ baudRate: 9600, onNetworkConnection: false }))
 vi.mock('@/instruments/stores/connection-store', () => ({ useConnectionStore: () => connection }))
 
@@ -75,6 +76,40 @@ test.each([
   expect(saved.get('A.odl')).toEqual(bytes)
 })
 
+test.each([
+  ['a damaged byte count', { damageAt: 0 }],
+  ['a line of noise', { noise: '?\r\n' }],
+])('a slow instrument loses one attempt by %s', async (_, glitch) => {
+  skipWaiting()
+  const { download, saved, orders, getRequests } = await start()
+  orders.conduct = () => ({ bytesPerSecond: 300, ...(getRequests().length === 1 && glitch) })
+  await download()
+  expect(saved.get('A.odl')).toEqual(bytes)
+  expect(getRequests()).toHaveLength(4)
+})
+
+test.each([
+  ['Retried 5 times', undefined, 90_000],
+  ['Download canceled by user', 3000, 4000],
+])('stray bytes in place of a reply end with "%s"', async (message, cancelAtMs, withinMs) => {
+  skipWaiting()
+  const { download, peer } = await start()
+  peer.babble('\0', 2000)
+  if (cancelAtMs) setTimeout(() => (transfer.isCanceled.value = true), cancelAtMs)
+  await expect(Promise.race([download(), sleep(withinMs)])).rejects.toThrow(message)
+})
+
+test('the reply to a cancelled request gets into no later download', async () => {
+  skipWaiting()
+  const { download, target, saved, orders } = await start()
+  orders.conduct = command => (command.includes('SA=2,') ? { delayMs: 12_000 } : undefined)
+  setTimeout(() => (transfer.isCanceled.value = true), 1000)
+  await expect(downloadFileRange(file, 2, 854, transfer, target)).rejects.toThrow('canceled')
+  transfer.isCanceled.value = false
+  await download()
+  expect(saved.get('A.odl')).toEqual(bytes)
+})
+
 test('replies that come after their file was given up get into no other', async () => {
   const { download, target, saved, simulated, orders, impatience } = await startImpatient(50)
   const other = randomBytes(854)
@@ -128,6 +163,14 @@ test('an archive does without a log, but not without a file', async () => {
   ])
   expect(transfer.progress.value).toBe(2006)
   expect(notices).toEqual(['Error while downloading file A.cfg', 'Error while downloading log: INST4321'])
+})
+
+test.each(['A.odl', 'INST4321'])('a cancel while an archive waits for %s is no error', async name => {
+  const { instrument, target, saved, orders, notices } = await start()
+  orders.conduct = command => ({ silent: (transfer.isCanceled.value = command.includes(name)) })
+  const [group] = groupRecorderFiles([file], 'odl')
+  await expect(downloadDatasetZip(instrument, group, transfer, target)).rejects.toThrow('canceled')
+  expect([saved.size, notices]).toEqual([0, []])
 })
 
 test.each([
