@@ -15,11 +15,9 @@ const recordTypes = { data: 0, end: 1, segmentAddress: 2, segmentStart: 3, linea
 export function parseIntelHex(text: string): HexBlock[] {
   const pieces: HexBlock[] = []
   let base = 0
-  // Some tools end their files with a SUB character.
-  const lines = trimChar(text, '\x1a').split(/\r\n|\r|\n/)
-  lines.forEach((line, index) => {
-    if (line.trim() === '') return
-    const record = parseRecord(line.trim())
+  splitLines(text).forEach((line, index) => {
+    if (line === '') return
+    const record = parseRecord(line)
     if (!record) throw new Error(`Line ${index + 1} of the firmware image is damaged`)
     const { type, offset, data } = record
     if (type === recordTypes.data) pieces.push({ address: base + offset, data })
@@ -36,6 +34,19 @@ export function holdsProgram(bytes: Uint8Array): boolean {
   } catch {
     return false
   }
+}
+
+/** A text that was cut behind a line has no damaged record: only the missing end tells of it. */
+export function endsWithEndRecord(bytes: Uint8Array): boolean {
+  const lastLine = splitLines(new TextDecoder().decode(bytes)).findLast(line => line !== '')
+  return parseRecord(lastLine ?? '')?.type === recordTypes.end
+}
+
+function splitLines(text: string): string[] {
+  // Some tools end their files with a SUB character.
+  return trimChar(text, '\x1a')
+    .split(/\r\n|\r|\n/)
+    .map(line => line.trim())
 }
 
 function parseRecord(line: string) {

@@ -105,6 +105,15 @@ export const firmwareChoiceMessages = {
     ja: 'ファームウェアをアップロードする準備ができました。',
     zh: '固件已准备好上传。',
   },
+  'orvexFirmware.noEndRecord': {
+    en: 'This file has no end record, so it may have been cut short. An incomplete file leaves the instrument without firmware. Get the file again, unless you know that it is whole.',
+    de: 'Dieser Datei fehlt der Enddatensatz; sie ist vielleicht abgeschnitten. Eine unvollständige Datei lässt das Gerät ohne Firmware zurück. Beschaffen Sie die Datei neu, wenn Sie nicht sicher wissen, dass sie vollständig ist.',
+    fr: 'Ce fichier n’a pas d’enregistrement de fin : il est peut-être tronqué. Un fichier incomplet laisse l’instrument sans micrologiciel. Procurez-vous de nouveau le fichier, sauf si vous savez qu’il est complet.',
+    es: 'Este archivo no tiene registro de fin, por lo que puede estar cortado. Un archivo incompleto deja el instrumento sin firmware. Obtenga el archivo de nuevo, salvo que sepa que está completo.',
+    pt: 'Este arquivo não tem registro de fim e pode estar cortado. Um arquivo incompleto deixa o instrumento sem firmware. Obtenha o arquivo novamente, a menos que saiba que ele está completo.',
+    ja: 'このファイルには終了レコードがなく、途中で切れている可能性があります。不完全なファイルを使うと、機器はファームウェアのない状態になります。完全であると確認できない場合は、ファイルを入手し直してください。',
+    zh: '此文件没有结束记录，可能已被截断。不完整的文件会使仪器失去固件。除非确定文件完整，否则请重新获取该文件。',
+  },
   'orvexFirmware.cancel': { en: 'Cancel', de: 'Abbrechen', fr: 'Annuler', es: 'Cancelar', pt: 'Cancelar', ja: 'キャンセル', zh: '取消' },
   'orvexFirmware.firmwarePackageInvalid': {
     en: 'This firmware package is invalid and cannot be uploaded',

@@ -34,7 +34,7 @@ const cases: [string, Partial<StatusLineInput>, string][] = [
   ['both modes', { showAdvanced: true, showDeveloper: true }, 'AD | No instrument connected | '],
   ['command line only', { ...serial, commandLineOnly: true }, 'Command connection | COM3 115200 baud | '],
   ['a live instrument', live, 'Ondrel2 Gen2 1234 | COM3 115200 baud | FW 10003_9 | HW(D/A) 4/3 | '],
-  ['outside the desktop shell', { ...live, isDesktop: false }, 'Ondrel2 Gen2 1234 | | FW 10003_9 | HW(D/A) 4/3 | '],
+  ['outside the desktop shell', { ...live, isDesktop: false }, 'Ondrel2 Gen2 1234 | FW 10003_9 | HW(D/A) 4/3 | '],
   [
     'a network link',
     { ...pellix, connectionType: 'NETWORK', host: 'pellix.local' },
@@ -45,7 +45,7 @@ const cases: [string, Partial<StatusLineInput>, string][] = [
     { hasInstrument: true, connectedTo: 'virtual', id: 'Veyra1000', type: 'veyra', family: 'ORVEX' },
     'Veyra1000 | Virtual | ',
   ],
-  ['a reboot after an upgrade', { ...ondrel2, fwVersion: undefined, hwVersion: undefined }, 'Ondrel2 Gen2 1234 | | '],
+  ['a reboot after an upgrade', { ...ondrel2, fwVersion: undefined, hwVersion: undefined }, 'Ondrel2 Gen2 1234 | '],
   ['invalid firmware', { ...live, eState: 'Bootloader' }, 'Instrument has invalid firmware | '],
   ['invalid Pellix firmware', { ...pellix, eState: 'Bootloader' }, 'Instrument has invalid firmware | FW 1.4.2 | '],
   [

@@ -54,7 +54,7 @@ function formatDevice(input: StatusLineInput): string {
   // While a live instrument reboots after a firmware upgrade it is neither connected nor virtual.
   const link = connectedTo === 'instrument' ? formatLink(input) : connectedTo === 'virtual' ? 'Virtual' : ''
   // The head has a place of its own, also behind the many ids that end in it.
-  return `${id ?? ''} ${type?.includes('2') ? 'Gen2' : ''} ${headId ?? ''} | ${link} | `
+  return `${id ?? ''} ${type?.includes('2') ? 'Gen2' : ''} ${headId ?? ''} | ${link && `${link} | `}`
 }
 
 function formatFirmware({ fwVersion, family, eState }: StatusLineInput): string {

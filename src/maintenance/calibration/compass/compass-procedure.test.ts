@@ -176,6 +176,20 @@ it('offers no update after a poor turn, and changes nothing in a verification', 
   expect(listChanges()).toEqual([zeroing, restoring])
 })
 
+it.each([
+  ['80 degrees', 5.5, false, true],
+  ['90 degrees', 6.25, false, true],
+  ['a level turn in 3D', 30, true, true],
+  ['a whole turn', 30, false, false],
+])('knows whether the turn was incomplete after %s', async (_, seconds, mode3D, isIncomplete) => {
+  const { procedure, state, turn } = await openTab()
+  state.mode3D = mode3D
+  await settle(procedure.start())
+  turn({}, seconds)
+  await settle(procedure.stop())
+  expect(procedure.turn.readings).toMatchObject({ isJudged: true, isIncomplete })
+})
+
 it.each([false, true])('finds the same offsets with tilt compensation (looking down: %s)', async isLookingDown => {
   const { procedure, state, turn, listChanges } = await openTab()
   state.tiltCompensation = true

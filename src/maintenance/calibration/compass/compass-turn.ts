@@ -29,6 +29,8 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
     verdict: 'negative' as Verdict,
     /** Whether deviation and verdict come from a calculation. */
     isJudged: false,
+    /** That calculation found too few samples in some direction. */
+    isIncomplete: false,
   })
 
   // Not reactive: a refit goes through all of them.
@@ -44,7 +46,7 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
     stepFilter = createStepFilter(magnetometer)
     drawnCount = refitMark = 0
     drawnAt = -Infinity
-    Object.assign(readings, { sampleCount: samples.length, verdict: 'negative', isJudged: false })
+    Object.assign(readings, { sampleCount: samples.length, verdict: 'negative', isJudged: false, isIncomplete: false })
   }
 
   function clearCharts(axisRange = magnetometer.axisRange.first): void {
@@ -89,6 +91,7 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
     const result = finalCalculation(samples, readings.calculatedOffset, getSettings())
     const { offset, deviation, verdict, fit } = result
     Object.assign(readings, { calculatedOffset: offset, deviationText: deviation.toFixed(2), verdict, isJudged: true })
+    readings.isIncomplete = !result.coverage.hasUniformCoverage
     readings.current = samples.at(-1)
     // The charts' share gets a task of its own.
     await sleep(0)

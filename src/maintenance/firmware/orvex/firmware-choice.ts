@@ -6,7 +6,7 @@ import {
   type FirmwareFileType,
   type FirmwareVersion,
 } from '@/engine/firmware/firmware-file'
-import { holdsProgram } from '@/engine/firmware/intel-hex'
+import { endsWithEndRecord, holdsProgram } from '@/engine/firmware/intel-hex'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
 /** -1 for what the instrument does not tell. */
@@ -41,6 +41,11 @@ export async function readImage(file: File, kind: FirmwareFileType, isNetworkLin
 /** A bundle has its digest. An image by itself has only its records' checksums, and the network board takes it unread. */
 export function isImageGood({ type, data, fileOk }: FirmwareFile): boolean {
   return data.length > 0 && fileOk !== false && (type === 'orx' || holdsProgram(data))
+}
+
+/** Worth a warning, no more: whole images without an end record may exist. A bundle's digest vouches for its own. */
+export function mayImageBeCut({ data, fileOk }: FirmwareFile): boolean {
+  return !fileOk && !endsWithEndRecord(data)
 }
 
 /** Only the unchanged version is a failure: the offered one is no more than the name of a file. */

@@ -3,16 +3,16 @@ import { File } from 'node:buffer'
 import { Lang } from 'quasar'
 import english from 'quasar/lang/en-US'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { confirmDialog } from '@/components/confirm-dialog'
 import { refuse } from '../../../../simulator/firmware/board-upgrade'
-import { makeImage, type SampleImage } from '../../../../simulator/firmware/images'
+import { makeImage, toHexText, type SampleImage } from '../../../../simulator/firmware/images'
 import { error, nack } from '../../../../simulator/peer/replies'
 import { address, connectBench, passUntil, settle, simulate } from '../../test-bench'
 import { endUpgrade } from '../reboot'
 import { tell } from './tell'
 import { useOrvexUpgrade } from './use-orvex-upgrade'
 
-vi.mock('@/shell/confirm-dialog')
+vi.mock('@/components/confirm-dialog')
 vi.mock('./tell')
 beforeEach(() => {
   vi.resetAllMocks()
@@ -78,6 +78,58 @@ it.each([
   await run({ ...ldr, buffer })
   expect([upgrade.state.showFileInfo, upgrade.fwIsGood, firmware.installed]).toEqual([true, false, undefined])
   await expectUntouched()
+})
+
+it.each([
+  ['whole', ldr.buffer, false],
+  ['whole, with a SUB character', `${ldr.buffer}\x1a`, false],
+  ['cut behind a line', ldr.buffer.subarray(0, ldr.buffer.indexOf('\n', 1000) + 1), true],
+  ['cut in the second of two joined ones', ldr.buffer + toHexText(0x40000, Uint8Array.of(1)), true],
+])('accepts an image that is %s, and warns if it has no end', async (_, content, mayBeCut) => {
+  const { upgrade, choose } = await openTab('serial', 'ondrel2')
+  await choose({ ...ldr, buffer: Buffer.from(content) })
+  expect([upgrade.fwIsGood, upgrade.mayBeCut]).toEqual([true, mayBeCut])
+})
+
+describe('a compass that the old firmware calibrated, when the upgrade fails', () => {
+  const old = 'GETHW FW=10002 FWMINOR=8\nUSER HX=12 HZ=-3'
+  const reset = ['SETUSER,HX=0,HY=0,HZ=0', 'SAVE,USER']
+
+  it.each([
+    ['network', 'at once', reset],
+    ['serial', 'at Retry', []],
+  ] as const)('is reset after a failed format (%s: %s)', async (link, _, beforeRetry) => {
+    const { upgrade, host, run, listChanges } = await openTab(link, 'ondrel2', old)
+    const listUserChanges = () => listChanges().filter(command => command.includes('USER'))
+    host.conduct = command => (command.includes('FORMAT') ? { silent: true } : undefined)
+    await run(ldr)
+    expect([upgrade.state.step, listUserChanges()]).toEqual([2, beforeRetry])
+    await settle(upgrade.retry())
+    expect([listUserChanges(), listNews()]).toEqual([reset, ['recalibrationNeeded', 'compassResetSuccess']])
+  })
+
+  it('stays while the old firmware does', async () => {
+    const { upgrade, firmware, run, listChanges } = await openTab('network', 'ondrel2', old)
+    firmware.install = () => {}
+    await run(ldr)
+    await settle(upgrade.retry())
+    expect([listChanges(), listNews()]).toEqual([[], []])
+  })
+
+  it('stays in another instrument that answers after the reboot', async () => {
+    const { upgrade, upgrades, host, instruments, connection, choose, listChanges } = await openTab(
+      'network',
+      'ondrel2',
+      old,
+    )
+    upgrades.block = () => void instruments.setInstrument(undefined)
+    await choose(ldr)
+    const done = upgrade.start()
+    await passUntil(() => connection.isReconnecting)
+    host.instrument = simulate('ondrel2', 'USER HX=5', 999)
+    await settle(done)
+    expect([instruments.instrument?.serialNumber, listChanges(), listNews()]).toEqual([999, [], []])
+  })
 })
 
 describe('over the serial line', () => {

@@ -2,6 +2,7 @@ import { Lang } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef } from 'vue'
 import { messageOf } from '@/base/failures'
 import { sleep } from '@/base/timing'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { FirmwareFile, FirmwareFileType, FirmwareVersion } from '@/engine/firmware/firmware-file'
 import { createStepFlags } from '@/engine/firmware/firmware-update'
 import type { Translate } from '@/i18n/messages'
@@ -10,14 +11,15 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { confirmDialog } from '@/shell/confirm-dialog'
 import { beginUpgrade, endFailedUpgrade, endUpgrade, waitForReboot } from '../reboot'
 import { resetCompassIfDue } from './compass-reset'
 import {
   assertUpgraded,
+  compareFirmware,
   findFileKind,
   findVersionQuestion,
   isImageGood,
+  mayImageBeCut,
   readImage,
   readRunningVersion,
 } from './firmware-choice'
@@ -54,6 +56,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   const instrumentStore = useInstrumentStore()
   /** What the instrument ran when the tab was opened. */
   const versionBefore = readRunningVersion(getInstrument())
+  const { serialNumber } = getInstrument()
   const state = reactive(createState())
   const image = shallowRef<FirmwareFile>()
   const progress = ref(0)
@@ -64,6 +67,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     set: kind => (state.chosenKind = kind),
   })
   const fwIsGood = computed(() => image.value !== undefined && isImageGood(image.value))
+  const mayBeCut = computed(() => image.value !== undefined && mayImageBeCut(image.value))
   const isInBootloader = computed(() => getInstrument().eState.value === 'Bootloader')
   const isOnNetwork = () => getInstrument().device.connectionType === 'NETWORK'
 
@@ -116,6 +120,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
       await (isNetworkLink ? finishAfterReboot : finishOnSerialLink)(upgraded, replaced, file)
     } catch (failure) {
       await fail('Failed to finish firmware update.', failure, true)
+      await checkCompassAfterFailure()
     }
   }
 
@@ -179,6 +184,14 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     state.errorCause = messageOf(failure)
   }
 
+  /** The new firmware may be running all the same, and only this tab still knows the version that it replaced. */
+  async function checkCompassAfterFailure(): Promise<void> {
+    const instrument = getInstrument()
+    const isBack = instrumentStore.isConnectedInstrument && instrument.serialNumber === serialNumber
+    const hasOtherVersion = Math.abs(compareFirmware(readRunningVersion(instrument), versionBefore)) > 0
+    if (isBack && hasOtherVersion) await resetCompassIfDue(instrument, versionBefore, t)
+  }
+
   /** A failed upload may have left it in its bootloader, from where the next one has to begin, or with the new firmware. */
   async function findInstrumentAgain(): Promise<void> {
     const instrument = getInstrument()
@@ -198,6 +211,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     const isLinkGone = await endUpgrade()
     if (!isLinkGone) await findInstrumentAgain()
     reset()
+    await checkCompassAfterFailure()
   }
 
   // The user may leave the error without pressing Retry.
@@ -216,6 +230,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     updateFlags,
     fileKind,
     fwIsGood,
+    mayBeCut,
     isInBootloader,
     chooseFile,
     start,

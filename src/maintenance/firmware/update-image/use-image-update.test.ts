@@ -1,25 +1,32 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { confirmDialog } from '@/components/confirm-dialog'
 import { error } from '../../../../simulator/peer/replies'
-import { address, connectBench, settle, simulate } from '../../test-bench'
+import { address, connectBench, passUntil, settle, simulate } from '../../test-bench'
+import { endUpgrade } from '../reboot'
 import { UpdateImageClient } from './update-image-client'
 import { useImageUpdate } from './use-image-update'
 
-vi.mock('@/shell/confirm-dialog')
+vi.mock('@/components/confirm-dialog')
 
 type Bench = Awaited<ReturnType<typeof connectBench>>
 const finishing = ['FORMAT,CODE=4716', 'LOADDEFAULT,CONFIG', 'SAVE,CONFIG']
 
-/** `install` stands for the update server, and says whether it succeeded. */
-async function update(install: (bench: Bench) => unknown, clickedAddress = address) {
+/** `install` stands for the update server, and says whether it succeeded; `answer` for the user in the reconnect dialog. */
+async function update(
+  install: (bench: Bench) => unknown,
+  { clickedAddress = address, answer = endUpgrade as (bench: Bench) => Promise<unknown> } = {},
+) {
   const bench = await connectBench('network', 'pellix2')
   Object.assign(bench.connection, { hostName: 'buoy.local', hostNameAddress: clickedAddress })
   vi.mocked(confirmDialog).mockResolvedValue(true)
   vi.spyOn(UpdateImageClient.prototype, 'update').mockImplementation(async () => install(bench) !== false)
   const page = bench.setUp(() => useImageUpdate(key => key))
   page.chooseImage(new File(['image'], 'a.swu'))
-  await settle(page.update())
+  let isDone = false
+  const done = page.update().then(() => (isDone = true))
+  await passUntil(() => isDone || (page.state.isAwaitingReboot && bench.connection.firmwareReconnectFailed))
+  if (!isDone) await settle(Promise.all([answer(bench), done]))
   // A reconnect may still be under way.
   await vi.advanceTimersByTimeAsync(60_000)
   expect([bench.app.isUpdatingFw, page.state.isBusy]).toEqual([false, false])
@@ -46,8 +53,19 @@ it.each<[string, (bench: Bench) => unknown, string[], string, boolean]>([
   expect(instruments.isConnectedInstrument).toBe(isConnected)
 })
 
+it('finishes when the user reconnects to an instrument whose reboot took longer', async () => {
+  function answer({ host, connection }: Bench) {
+    host.refusedHosts.clear()
+    return connection.reconnectFirmwareAt(address)
+  }
+  const { state, listChanges } = await update(({ host }) => host.refusedHosts.add(address), { answer })
+  expect([listChanges(), state.status]).toEqual([finishing, 'Update successful!'])
+})
+
 it('leaves the connected instrument alone when the name is that of a row clicked earlier', async () => {
-  const { form, state, host } = await update(() => true, '10.0.0.9')
+  const { form, state, host, told } = await update(() => true, { clickedAddress: '10.0.0.9' })
   expect(vi.mocked(confirmDialog).mock.lastCall?.[1]).toBe('orvexFirmware.upgradingDifferentInstrument')
   expect([form.hostName, state.status, host.received]).toEqual([address, 'Update successful!', []])
+  // It may be the connected one after all, whose reboot takes the page away.
+  expect(told).toEqual(['Update successful!'])
 })

@@ -1,12 +1,14 @@
 import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
+import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
+import { LogMap } from '@/instruments/logging/logger'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { confirmDialog } from '@/shell/confirm-dialog'
 import { beginUpgrade, endFailedUpgrade, endUpgrade, waitForReboot } from '../reboot'
 import { UpdateImageClient, type UpdateImageOptions } from './update-image-client'
 
@@ -14,6 +16,9 @@ const formatLimitMs = 20_000
 /** The instrument tells nothing of a format's progress: the bar shows the time that one usually takes. */
 const usualFormatMs = 22_000
 const afterSavingMs = 2000
+const notFoundAgain =
+  'The image was installed, but the instrument was not found after its reboot. ' +
+  'Its recorder was not formatted, and no defaults were loaded.'
 
 /** The upgrade of a Pellix2, which takes an update image over HTTP. */
 export function useImageUpdate(t: Translate) {
@@ -35,6 +40,7 @@ export function useImageUpdate(t: Translate) {
     progress: 0,
     progressLabel: '',
     isBusy: false,
+    isAwaitingReboot: false,
   })
   const isFormComplete = computed(() => form.hostName !== '' && form.port > 0 && form.timeoutSeconds > 0)
   let isShown = true
@@ -101,8 +107,9 @@ export function useImageUpdate(t: Translate) {
     // The device's, not the store's: that would be the user's own disconnect, after which nobody reconnects.
     if (!connectionStore.isReconnecting) await connectionStore.device.disconnect()
     show('Rebooting. Please wait...')
-    const instrument = await waitForReboot(upgraded, () => connectionStore.firmwareReconnectFailed)
-    if (!instrument) return fail('The image was installed, but the instrument was not found after its reboot.')
+    state.isAwaitingReboot = true
+    const instrument = await waitForReboot(upgraded).finally(() => (state.isAwaitingReboot = false))
+    if (!instrument) return fail(notFoundAgain)
     console.log('Reconnected with instrument available!')
 
     try {
@@ -143,6 +150,8 @@ export function useImageUpdate(t: Translate) {
     state.isBusy = false
     showProgress(100)
     show('Update successful!', 'success')
+    // Another host name may stand for the connected instrument, whose reboot then takes the page away.
+    reportSuccess(state.status, LogMap.GENERIC_LOG)
     await endUpgrade()
   }
 
