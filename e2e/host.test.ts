@@ -127,10 +127,16 @@ it("keeps the browser's keys and menu from the page, but not those for text", as
         !document.body.dispatchEvent(new KeyboardEvent(type, { ...init, bubbles: true, cancelable: true })),
       [type, init] as const,
     )
-  for (const keys of [{ key: 'F5' }, { key: 'R', ctrlKey: true, shiftKey: true }, { key: 'w', ctrlKey: true }]) {
+  for (const keys of [
+    { key: 'F5' },
+    { key: 'R', ctrlKey: true, shiftKey: true },
+    { key: 'w', ctrlKey: true },
+    { key: 'Escape', shiftKey: true },
+  ]) {
     expect(await isTakenAway('keydown', keys)).toBe(true)
   }
-  for (const keys of [{ key: 'r' }, { key: 'c', ctrlKey: true }]) expect(await isTakenAway('keydown', keys)).toBe(false)
+  for (const keys of [{ key: 'r' }, { key: 'Escape' }, { key: 'c', ctrlKey: true }])
+    expect(await isTakenAway('keydown', keys)).toBe(false)
   expect(await isTakenAway('contextmenu', {})).toBe(true)
 })
 
@@ -256,6 +262,18 @@ it('serves an ordinary browser where there is no display, but only by the printe
     await plainPage.reload()
     expect(await plainPage.evaluate(() => window.runtimeBridge!.hasSystemFrame)).toBe(true)
     expect(await plainPage.evaluate(() => window.os!.getOs())).toMatchObject({ platform: process.platform })
+
+    const [present, free] = [join(folder, 'present'), join(folder, 'free')]
+    await writeFile(present, '')
+    // A path for a prompt, yes or no for the question whether to replace.
+    const answers = [present, false, free, present, true]
+    plainPage.on('dialog', dialog => {
+      const answer = answers.shift()
+      void (answer ? dialog.accept(String(answer)) : dialog.dismiss())
+    })
+    const save = () => plainPage.evaluate(async () => (await window.fileDialogBridge!.showSaveDialog()).filePath)
+    expect([await save(), await save(), answers]).toEqual([free, present, []])
+
     await (await browser.newPage()).goto(address)
     await plainPage.getByText('Quorvane runs in another tab').waitFor()
   } finally {

@@ -31,14 +31,19 @@ export function isPassword(name: string, value: unknown): boolean {
   return name.toLowerCase() === 'password' && (typeof value === 'string' || typeof value === 'number')
 }
 
-/** A copy for logs in which no password stands, neither as a member nor inside a command text. */
+/** In an ordinary browser it is part of the page's address, and so of each stack line that leads through the bridge. */
+function maskAccessToken(text: string): string {
+  return text.replace(/([?&]access=)\w+/g, `$1${mask}`)
+}
+
+/** A copy for logs without the host's access token, and without a password as a member or inside a command text. */
 export function maskSecrets<T>(value: T): T {
   return copyMasked(value, new Map()) as T
 }
 
 // Dates, errors and byte arrays are taken over as they are; `copies` lets an object that holds itself end.
 function copyMasked(value: unknown, copies: Map<object, unknown>): unknown {
-  if (typeof value === 'string') return maskPasswords(value)
+  if (typeof value === 'string') return maskAccessToken(maskPasswords(value))
   if (typeof value !== 'object' || value === null) return value
   if (copies.has(value)) return copies.get(value)
   if (Array.isArray(value)) {

@@ -60,17 +60,22 @@ it('adds what the shell tells of the system, and keeps every record even when it
   expect(second).toHaveProperty('userAgent.browser')
 })
 
-it('stores no password', async () => {
+it('stores no password and no access token', async () => {
   const store = await createLogStore({ dbName: newName() })
   const entry = {
     when: minute(1),
     message: 'SETETH,IP="1.2.3.4",PASSWORD="s3cret" failed',
+    stack: 'Error: refused\n    at call (http://127.0.0.1:4711/?access=s3cret:106:19)',
     arguments: { ip: '1.2.3.4', password: 's3cret' },
     connectionOptions: { login: [{ username: 'diver', password: 's3cret' }] },
   }
   await store.addLog(entry)
   const [stored] = await store.getAllLogs()
   expect(JSON.stringify(stored)).not.toContain('s3cret')
-  expect(stored).toMatchObject({ when: entry.when, arguments: { ip: '1.2.3.4' } })
+  expect(stored).toMatchObject({
+    when: entry.when,
+    stack: expect.stringContaining(':106:19)'),
+    arguments: { ip: '1.2.3.4' },
+  })
   expect(entry.arguments.password).toBe('s3cret')
 })

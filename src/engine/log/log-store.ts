@@ -38,7 +38,7 @@ export interface LogStore {
 
 const dayMs = 86_400_000
 
-/** Opens the log in the window's own database. Passwords never get into it. */
+/** Opens the log in the window's own database. Passwords and the host's access token never get into it. */
 export async function createLogStore({ dbName = 'tavrel-db', ttlDays = 30 }: LogStoreOptions = {}): Promise<LogStore> {
   const database = await openDatabase(dbName, [
     database => {

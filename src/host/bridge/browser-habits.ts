@@ -25,7 +25,8 @@ export function refuseStrayDrops(): void {
 }
 
 function isBrowserShortcut({ key = '', keyCode, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (browserKeys.has(key) || (altKey && key === 'Home')) return true
+  // Shift+Escape opens the browser's task manager, which offers to end the page.
+  if (browserKeys.has(key) || (altKey && key === 'Home') || (shiftKey && key === 'Escape')) return true
   // Ctrl with Alt is how some keyboards type their third character.
   if (!(ctrlKey || metaKey) || altKey) return false
   // The browser goes by the Latin letter of the key, also on a Greek or Cyrillic keyboard.
