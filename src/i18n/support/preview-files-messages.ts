@@ -94,6 +94,15 @@ export const previewFilesMessages = {
     ja: 'zip ファイルに含めるには機器の接続が必要です',
     zh: '需要连接仪器才能包含在 zip 文件中',
   },
+  'supportFiles.previewFiles.stopStreamFirst': {
+    en: 'Left out while the instrument is streaming: stop the stream first',
+    de: 'Fehlt, solange das Gerät Daten sendet: Beenden Sie zuerst den Datenstrom',
+    fr: 'Omis tant que l’instrument transmet des données : arrêtez d’abord le flux',
+    es: 'Se omite mientras el instrumento transmite datos: detenga primero la transmisión',
+    pt: 'Omitido enquanto o instrumento transmite dados: pare primeiro a transmissão',
+    ja: '機器のストリーミング中は含まれません。先にストリーミングを停止してください',
+    zh: '仪器传输数据流时不包含此文件：请先停止数据流',
+  },
   'supportFiles.previewFiles.noPreviewAvailable': {
     en: 'No preview available',
     de: 'Keine Vorschau verfügbar',

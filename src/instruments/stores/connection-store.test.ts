@@ -136,7 +136,7 @@ test.each([
     await connect()
     host.conduct = () => undefined
     expect(takeTold(), `step ${step}`).toEqual([
-      'Failed to connect to instrument: Error: Instrument disconnected by it self',
+      'Failed to connect to instrument: Error: Instrument disconnected by it self. The connection to the instrument was lost. Check its cable and power, then connect again.',
     ])
     await expectUnconnected()
     expect(endings.splice(0)).toEqual(['Instrument disconnected by it self'])

@@ -2,6 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import type { Ref } from 'vue'
 import { pad } from '@/base/bytes'
 import { formatUtcDate } from '@/base/dates'
+import { messageOf } from '@/base/failures'
 import type { FamilyId } from '@/commands/types'
 import { writeWholeFile } from '@/engine/files/file-access'
 import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
@@ -79,7 +80,7 @@ export async function addInstrumentLogs(
       archive[`${getLogDisplayName(logId)} Log.log`] = strToU8(maskPasswords(text))
       progress.value++
     } catch (failure) {
-      reportFailure(failure, LogMap.SAVE_ZIP_ERROR, `Error while downloading log: ${logId}`)
+      reportFailure(failure, LogMap.SAVE_ZIP_ERROR, `Error while downloading log: ${logId}. ${messageOf(failure)}`)
     }
   }
 }

@@ -10,7 +10,13 @@ it.each([
   ['horizontalProfiler2D', true, false, [opens, opens, opens]],
   ['pellix2', true, true, [serialOnly, serialOnly, serialOnly, serialOnly, serialOnly]],
 ] as const)('previews of %s (real: %s, on the network: %s)', (type, hasRealInstrument, isOnNetwork, refusals) => {
-  const rows = listPreviewRows({ type, hasRealInstrument, isOnNetwork })
+  const rows = listPreviewRows({ type, hasRealInstrument, isOnNetwork, isStreaming: false })
   expect(rows.map(({ refusal }) => refusal)).toEqual(refusals)
-  expect(rows.map(({ isIncluded }) => isIncluded)).toEqual(refusals.map(refusal => refusal !== missing))
+  expect(rows.map(({ status }) => status === 'includedInZipFile')).toEqual(refusals.map(refusal => refusal !== missing))
+})
+
+it('promises no log of an instrument that streams', () => {
+  const rows = listPreviewRows({ type: 'welm2', hasRealInstrument: true, isOnNetwork: false, isStreaming: true })
+  const leftOut = rows.filter(({ status }) => status === 'stopStreamFirst')
+  expect(leftOut.map(({ fileName }) => fileName)).toEqual(['System Log', 'Instrument Log', 'Deployment Log'])
 })

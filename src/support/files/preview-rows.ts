@@ -7,9 +7,9 @@ type Preview =
 
 export interface PreviewRow {
   fileName: string
-  /** A key of the group `previewFiles`, as is `refusal`. */
+  /** A key of the group `previewFiles`, as are `status` and `refusal`. */
   description: string
-  isIncluded: boolean
+  status: 'includedInZipFile' | 'needsAnInstrument' | 'stopStreamFirst'
   preview: Preview
   /** Why the preview doesn't open. */
   refusal?: 'noPreviewAvailable' | 'onlySerialConnection'
@@ -20,6 +20,7 @@ interface PreviewSituation {
   type: FamilyId | undefined
   hasRealInstrument: boolean
   isOnNetwork: boolean
+  isStreaming: boolean
 }
 
 type File = [fileName: string, description: string, preview: Preview]
@@ -43,12 +44,18 @@ const logsByType: Partial<Record<FamilyId, File[]>> = {
   ],
 }
 
-export function listPreviewRows({ type, hasRealInstrument, isOnNetwork }: PreviewSituation): PreviewRow[] {
+export function listPreviewRows({ type, hasRealInstrument, isOnNetwork, isStreaming }: PreviewSituation): PreviewRow[] {
   const linkRefusal = type === 'pellix2' && isOnNetwork ? 'onlySerialConnection' : undefined
-  const toRows = (files: File[], isIncluded: boolean) =>
+  const toRows = (files: File[], status: PreviewRow['status']) =>
     files.map(([fileName, description, preview]): PreviewRow => {
-      return { fileName, description, preview, isIncluded, refusal: isIncluded ? linkRefusal : 'noPreviewAvailable' }
+      const refusal = status === 'includedInZipFile' ? linkRefusal : 'noPreviewAvailable'
+      return { fileName, description, preview, status, refusal }
     })
+  const instrumentStatus = hasRealInstrument ? 'includedInZipFile' : 'needsAnInstrument'
   const logs = (type && logsByType[type]) ?? []
-  return [...toRows(applicationFiles, true), ...toRows([settingsFile, ...logs], hasRealInstrument)]
+  return [
+    ...toRows(applicationFiles, 'includedInZipFile'),
+    ...toRows([settingsFile], instrumentStatus),
+    ...toRows(logs, hasRealInstrument && isStreaming ? 'stopStreamFirst' : instrumentStatus),
+  ]
 }

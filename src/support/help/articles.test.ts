@@ -1,7 +1,9 @@
+// @vitest-environment happy-dom
 import { readdirSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { describe, expect, it } from 'vitest'
-import { faqArticleExport } from '../faq/faq-article-export'
+import { faqArticleExport, faqLabel } from '../faq/faq-article-export'
+import { useFaqSearch } from '../faq/faq-search'
 import { helpArticleExport } from './help-article-export'
 import { listHelpEntries, type HelpEntry } from './help-entries'
 import { parseHelpLabels } from './help-labels'
@@ -54,6 +56,16 @@ describe('the articles of help and FAQ', () => {
     const names = findAll(/<strong>(.*?)<\/strong>/gs)
     expect(names.length).toBeGreaterThan(0)
     expect(names.filter(({ text }) => !onScreen.has(text))).toEqual([])
+  })
+
+  it('are found in the FAQ by the topics that they name', () => {
+    const { search } = useFaqSearch()
+    const missed = faqArticleExport.articles.flatMap(({ title, label_names }) =>
+      label_names
+        .filter(topic => topic !== faqLabel && !search(topic).some(({ label }) => label === title))
+        .map(topic => [title, topic]),
+    )
+    expect(missed).toEqual([])
   })
 
   it('show the pictures that are shipped, and no others', () => {

@@ -6,6 +6,8 @@ import { explainIdentificationFailure, explainNetworkFailure, explainSerialFailu
 
 beforeEach(() => void setActivePinia(createPinia()))
 
+const unknownId = (id: string) => new Error(`No matching instrument types found for id: ${id}`)
+
 it.each([
   [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9002'), 'buoy'), /buoy refuses .* port 9002/],
   [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9000'), 'buoy'), /Pellix 2 must be chosen/],
@@ -14,6 +16,8 @@ it.each([
   [() => explainSerialFailure(new Error('Error: Permission denied, cannot open /dev/ttyUSB0')), /"dialout"/],
   [() => explainIdentificationFailure(new Error('Error: Timed out in 4000 ms.')), /^Error: Timed.* ms\. The instr/],
   [() => explainIdentificationFailure(new Error('Invalid NMEA parameter')), /The reply was disturbed/],
+  [() => explainIdentificationFailure(unknownId('\xff\x00\xfe"Ondrel Profiler')), /Profiler\. The reply was disturbed/],
+  [() => explainIdentificationFailure(unknownId('Toaster 2')), /id: Toaster 2$/],
 ])('says what to do: %#', (explain, expected) => {
   expect(explain()).toMatch(expected)
 })

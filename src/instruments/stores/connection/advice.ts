@@ -15,6 +15,8 @@ export function explainIdentificationFailure(failure: unknown, user?: string): s
     [/Timed out in|TIMEOUT/, 'noAnswer'],
     [/ ERROR$/, 'refusesCommands'],
     [/Invalid NMEA|Returned a none|Expected .*, got|Unexpected data/, 'disturbedReply'],
+    // No model has anything but printable ASCII in its name.
+    [/No matching instrument types found for id: .*[^ -~]/, 'disturbedReply'],
   ]
   // An error that wraps another begins with the word twice.
   const text = String(failure).replace(/^(Error: )+/, 'Error: ')

@@ -13,7 +13,7 @@ import {
 } from '@/instruments/objects/identification'
 import { useAppStore } from '../app-store'
 import { useInstrumentStore } from '../instrument-store'
-import { explainIdentificationFailure } from './advice'
+import { advise, explainIdentificationFailure } from './advice'
 import { saveInstrumentText } from './baud-change'
 import { isBreakSkipped, type LinkState, type SerialPortType } from './link-state'
 import { reportConnectFailure } from './report-connect-failure'
@@ -82,7 +82,7 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
 /** The failure's own text, and what it means to a user who stands beside the instrument. */
 function describe(failure: unknown, ending?: DeviceEvents['DISCONNECT'], login?: Credentials): string {
   // What a command says whose link has gone helps nobody.
-  if (ending === 'Instrument disconnected by it self') return `Error: ${ending}`
+  if (ending === 'Instrument disconnected by it self') return `Error: ${ending}. ${advise('linkLost')}`
   return explainIdentificationFailure(failure, login?.username)
 }
 

@@ -1,9 +1,13 @@
 import { ref, shallowRef } from 'vue'
+import { messageOf } from '@/base/failures'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import { getLogDisplayName, type InstrumentLogItem } from '@/instruments/objects/read-outs'
 import { readLogItems, withLogs } from '../connected-instrument'
+
+/** The instrument takes no more characters. */
+export const longestEntry = 120
 
 /** One log of an instrument, for a dialog. Failures are reported here; the items then stay as they were. */
 export function useInstrumentLog(instrument: Instrument, logId: string) {
@@ -18,7 +22,7 @@ export function useInstrumentLog(instrument: Instrument, logId: string) {
       await work()
       return true
     } catch (failure) {
-      reportFailure(failure, LogMap.COMMAND_ERROR, message)
+      reportFailure(failure, LogMap.COMMAND_ERROR, `${message}. ${messageOf(failure)}`)
       return false
     }
   }
@@ -34,9 +38,12 @@ export function useInstrumentLog(instrument: Instrument, logId: string) {
 
   async function add(): Promise<void> {
     // A second Enter while the instrument answers would write the entry twice.
-    if (isAdding.value) return
+    if (isAdding.value || newEntry.value.trim() === '') return
     isAdding.value = true
-    const write = () => withLogs(instrument).addToLog(logId, newEntry.value)
+    const write = () => {
+      if (newEntry.value.includes('"')) throw new Error('The instrument takes no double quote (") in an entry')
+      return withLogs(instrument).addToLog(logId, newEntry.value)
+    }
     if (await succeeds(write, `Failed to update the ${logName} log entry`)) {
       newEntry.value = ''
       await refresh()
