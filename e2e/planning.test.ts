@@ -1,14 +1,18 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { error, unwrapNmea } from '../simulator/peer/replies'
 import type { Simulator } from '../simulator/simulator'
 import { startPlanning } from './helpers/planning-user'
-import { findStores } from './helpers/stores'
 
 let user: Awaited<ReturnType<typeof startPlanning>>
 // 5 hours and 45 minutes ahead of UTC.
-beforeAll(async () => void (user = await startPlanning({ env: { TZ: 'Asia/Kathmandu' } })))
+const startApplication = async () => void (user = await startPlanning({ env: { TZ: 'Asia/Kathmandu' } }))
+beforeAll(startApplication)
+// A test that fails may leave a dialog open, or another language.
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await user.stop().then(startApplication)
+})
 afterAll(() => user?.stop())
 
 const setting = ({ instrument }: Simulator, group: string, name: string) =>
@@ -138,14 +142,12 @@ it('lets no slip of the hand change the plan or skip a question', async () => {
   // A tap moves the focus and clicks in one turn.
   await field('Deployment length').fill('45')
   await user.button('Back').evaluate((back: HTMLElement) => (back.focus(), back.click()))
-  await field('Salinity').waitFor()
+  await field('Salinity').click()
+  await user.type('Deployment length', '46')
   await user.next()
   expect(await field('Profile end').inputValue()).toBe('10.4')
 
-  const stores = await findStores(page)
-  await stores.evaluate(({ app }) => void (app.locale = 'de'))
-  await user.type('Zellgröße', '0,5')
-  await stores.evaluate(({ app }) => void (app.locale = 'en'))
+  await user.type('Cell size', '0,5')
   expect(await field('Cell size').inputValue()).toBe('0.5')
 
   await user.button('Start deployment').click()
