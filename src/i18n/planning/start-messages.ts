@@ -102,6 +102,15 @@ export const startMessages = {
     ja: '「{time}」は開始日時として無効です。実在する現地時刻を YYYY-MM-DD HH:mm:ss の形式で入力してください。',
     zh: '“{time}”不是有效的布放时间。请按 YYYY-MM-DD HH:mm:ss 格式输入实际存在的本地时间。',
   },
+  'planningContent.mayHaveStarted': {
+    en: 'It may have started: connect again to check.',
+    de: 'Die Messung hat möglicherweise begonnen: Verbinden Sie sich erneut, um das zu prüfen.',
+    fr: 'Le déploiement a peut-être démarré : reconnectez-vous pour le vérifier.',
+    es: 'Puede que el despliegue haya comenzado: vuelva a conectarse para comprobarlo.',
+    pt: 'A implantação pode ter começado: conecte-se novamente para verificar.',
+    ja: '計測が開始されている可能性があります。再接続して確認してください。',
+    zh: '布放可能已经开始：请重新连接以确认。',
+  },
   'planningContent.deploymentSummary': {
     en: 'Deployment summary',
     de: 'Einsatzübersicht',

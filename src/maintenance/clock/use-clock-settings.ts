@@ -5,8 +5,9 @@ import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { readInstrumentClock } from '@/instruments/objects/read-clock'
 import { useAppStore } from '@/instruments/stores/app-store'
-import { parseLocalTime, readInstrumentClock, writeInstrumentClock } from './instrument-clock'
+import { parseLocalTime, writeInstrumentClock } from './instrument-clock'
 
 const tickMs = 1000
 /** By then the first reading has been taken for a change, which it is not. */

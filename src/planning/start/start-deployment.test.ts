@@ -3,6 +3,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { planningMessages } from '@/i18n/planning/planning-messages'
 import { createTranslator } from '@/i18n/translator'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { error } from '../../../simulator/peer/replies'
 import { defaultDeployment } from '../document/deployment'
 import { deepCopy } from '../document/field'
 import { setValues } from '../engine/test-plans'
@@ -14,9 +15,14 @@ afterEach(() => void vi.unstubAllEnvs())
 const t = createTranslator(planningMessages, 'en')
 
 /** An instrument, a plan and a user who wants to go on, but at the question that matches `stopAt`. */
-async function prepare(settings = '', values: Record<string, unknown> = {}, stopAt?: RegExp) {
+async function prepare(
+  settings = '',
+  values: Record<string, unknown> = {},
+  stopAt?: RegExp,
+  model = 'Ondrel Profiler 1 MHz',
+) {
   startPlanning()
-  const { simulator, connect, takeCommands } = await simulate('Ondrel Profiler 1 MHz', settings)
+  const { simulator, connect, takeCommands } = await simulate(model, settings)
   const instrument = (await connect()) as OrvexInstrument
   takeCommands()
   const plan = deepCopy(defaultDeployment)
@@ -113,6 +119,35 @@ test.each([
   onTestFinished(() => void vi.useRealTimers())
   const { run } = await prepare('', { startNow: false, time: '2099-03-29 12:00:00', useUTC })
   expect((await run())?.toISOString()).toBe(instant)
+})
+
+test('"Start now" names no time to a clock that was not set', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata')
+  const { run, takeWrites } = await prepare('', { syncClock: false })
+  await run()
+  expect(takeWrites().at(-1)).toBe('DEPLOY')
+})
+
+test.each([
+  ['Ondrel Profiler 1 MHz', false, '2099-03-01T00:00:00Z', 12],
+  ['Welm1000', true, '2099-03-01T00:00:00Z', 6.5],
+  ['Pellix Current', false, '2099-02-27T12:00:00Z', 48],
+])('the wait of a %s (UTC: %s) whose clock stays at %s is %d hours', async (model, useUTC, clock, hours) => {
+  vi.stubEnv('TZ', 'Asia/Kolkata')
+  const values = { syncClock: false, startNow: false, time: '2099-03-01 12:00:00', useUTC }
+  const { run, simulator } = await prepare('', values, undefined, model)
+  simulator.instrument.clock.set(new Date(clock))
+  expect(((await run())!.getTime() - Date.now()) / 3_600_000).toBeCloseTo(hours, 1)
+})
+
+test.each([
+  ['DEPLOY', { dieAfter: 0 }, /complete\. It may have started: connect again to check\.$/],
+  ['DEPLOY', { refusal: error() }, /^ERROR$/],
+  ['GETCLOCK', { dieAfter: 0 }, /complete$/],
+])('only a start command without an answer leaves a doubt: %s, %o', async (at, order, message) => {
+  const { run, simulator } = await prepare('', { syncClock: false, startNow: false, time: '2099-03-01 12:00:00' })
+  simulator.order({ ...order, at })
+  await expect(run()).rejects.toThrow(message)
 })
 
 test.each(['', 'tomorrow', '2099-03-29 02:30:00'])('the time "%s" ends the start before it begins', async time => {

@@ -1,7 +1,11 @@
 import { splitTimeSpan } from '@/base/dates'
+import { messageOf } from '@/base/failures'
 import { parseInstant } from '@/components/fields/date-time-text'
+import { isRefusal } from '@/engine/replies/reply-lines'
 import type { Translate } from '@/i18n/messages'
+import { toLocalWallClock } from '@/instruments/objects/clock-fields'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { readInstrumentClock } from '@/instruments/objects/read-clock'
 import { LedMode } from '@/instruments/planning-types/enumerations'
 import type { Deployment } from '../document/deployment'
 import { preChecks, type Questions } from './pre-checks'
@@ -43,16 +47,7 @@ export async function startDeployment(
   if (!(await start.save())) return undefined
   requireReady()
 
-  if (plannedTime) {
-    await instrument.deploy(plannedTime, plan.useUTC.value)
-    return plan.useUTC.value ? plannedTime : toTimeOfStandingClock(plannedTime)
-  }
-  // Only now: the save may have taken a minute.
-  const now = new Date()
-  const options = { timeout: immediateStartTimeoutMs }
-  if (instrument.type === 'pellix2') await instrument.deploy(undefined, undefined, options)
-  else await instrument.deploy(now, plan.useUTC.value, options)
-  return now
+  return plannedTime ? startLater(instrument, plan, plannedTime, start.t) : startNow(instrument, plan, start.t)
 }
 
 /** "1 day and 5 minutes". */
@@ -63,14 +58,37 @@ export function describeTimeToStart(startTime: Date, t: Translate, language: str
   return new Intl.ListFormat(language, { style: 'long', type: 'conjunction' }).format(parts)
 }
 
+async function startNow(instrument: OrvexInstrument, { syncClock, useUTC }: Deployment, t: Translate): Promise<Date> {
+  const now = new Date()
+  // A clock that was not set may be hours or years behind ours, and the instrument would wait that long.
+  const time = syncClock.value && instrument.type !== 'pellix2' ? now : undefined
+  await awaitStartReply(instrument.deploy(time, useUTC.value, { timeout: immediateStartTimeoutMs }), t)
+  return now
+}
+
+async function startLater(instrument: OrvexInstrument, plan: Deployment, time: Date, t: Translate): Promise<Date> {
+  const isUtc = plan.useUTC.value
+  // The instrument waits for these figures on its own clock, which does not follow a change to summer time or back.
+  const figures = (date: Date) => (isUtc ? date : toLocalWallClock(date)).getTime()
+  const clock = plan.syncClock.value ? figures(new Date()) : (await readInstrumentClock(instrument, true)).getTime()
+  const startTime = new Date(Date.now() + figures(time) - clock)
+  await awaitStartReply(instrument.deploy(time, isUtc), t)
+  return startTime
+}
+
+/** Only a refusal proves that the instrument is not measuring. */
+async function awaitStartReply(reply: Promise<unknown>, t: Translate): Promise<void> {
+  try {
+    await reply
+  } catch (failure) {
+    if (isRefusal(failure)) throw failure
+    const reason = messageOf(failure).replace(/\.$/, '')
+    throw new Error(`${reason}. ${t('planningContent.mayHaveStarted')}`, { cause: failure })
+  }
+}
+
 function readPlannedTime({ time }: Deployment, t: Translate): Date {
   const instant = parseInstant(time.value.trim(), false)
   if (instant === undefined) throw new Error(t('planningContent.invalidStartTime', { time: time.value }))
   return new Date(instant)
-}
-
-/** A clock that was set to local time does not follow the change to summer time, or back: it gets there an hour off. */
-function toTimeOfStandingClock(time: Date): Date {
-  const shiftMinutes = new Date().getTimezoneOffset() - time.getTimezoneOffset()
-  return new Date(time.getTime() + shiftMinutes * 60_000)
 }
