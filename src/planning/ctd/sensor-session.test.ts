@@ -114,11 +114,21 @@ it('samples at once and every five seconds, but not during another command, a pa
   expect([countSamples(), told]).toEqual([3, []])
 })
 
-it.each(['ResetEC', 'OutputSal', 'SyncMode', 'QS'])('stays connected when the start is refused at %s', async at => {
-  const { link, sensor, session, told } = await openSensor()
-  sensor.order({ at, refusal })
-  expect(await settle(session.start(async () => ({ isStorageCleared: true })))).toBe(false)
-  expect([told, link.isConnected, session.isBusy.value]).toEqual([['Error when starting Tavrel CTD'], true, false])
+it.each(['ResetEC', 'InitLogging', 'OutputSal', 'SyncMode', 'QS'])(
+  'stays connected when the start is refused at %s',
+  async at => {
+    const { link, sensor, session, told } = await openSensor()
+    sensor.order({ at, refusal })
+    expect(await settle(session.start(async () => ({ isStorageCleared: true })))).toBe(false)
+    expect([told, link.isConnected, session.isBusy.value]).toEqual([['Error when starting Tavrel CTD'], true, false])
+  },
+)
+
+it('clears and starts a sensor whose executed tag is off', async () => {
+  const { sensor, session, told } = await openSensor()
+  sensor.settings.set('outputexecutedtag', 'N')
+  expect(await settle(session.start(async () => ({ isStorageCleared: true })))).toBe(true)
+  expect([sensor.events, sensor.samples, told]).toEqual([0, 1, ['CTD sensor started']])
 })
 
 it('keeps the memory when the start is told to, and stays paused when it is declined', async () => {

@@ -103,7 +103,7 @@ export class Sbe37Base {
   getCalibrationData = () => this.#getData('GetCC', 'CalibrationCoefficients')
   getHardwareData = () => this.#getData('GetHD', 'HardwareData')
   getEventData = () => this.#getData('GetEC', 'EventCounters')
-  resetEventData = () => this.sendCommand('ResetEC')
+  resetEventData = () => this.runUntagged('ResetEC')
 
   setBaudRate = (rate = 9600) => this.run(`BaudRate=${rate}`)
   setExecuteTag = (on: boolean) => this.run(`OutputExecutedTag=${yesNo(on)}`)
@@ -155,14 +155,22 @@ export class Sbe37Base {
     return true
   }
 
+  /** For what may be sent before the set-up switches the executed tag on: until then, echo and prompt are the whole answer. */
+  protected async runUntagged(command: string): Promise<true> {
+    const reply = (await this.sendCommand(command, { expectXml: false })) as string
+    if (!reply.includes(command)) this.parseXmlResponse(reply)
+    return true
+  }
+
   /** The sensor does what loses data only when it is told twice. */
   async #runConfirmed(command: string, isTwice: boolean): Promise<true> {
     await this.run(command, { ack: false })
     if (!isTwice) return true
     await this.line.wait(2000)
     await this.run(command, { ack: false })
-    // Its answer is not read, and must be there when the next command clears the input.
-    await this.line.wait(500)
+    // It need not answer, but it may refuse.
+    const failure = findFailure(await this.line.read(500))
+    if (failure) throw new Error(failure)
     return true
   }
 

@@ -5,16 +5,9 @@ export class Sbe37SmBase extends Sbe37Base {
 
   setSyncMode = (on: boolean) => this.run(`SyncMode=${yesNo(on)}`)
   setRealTimeData = (on: boolean) => this.run(`TxRealTime=${yesNo(on)}`)
-  setCompatibleMode = (on: boolean) => this.#runUntagged(`CompatibleMode=${yesNo(on)}`)
-  setLegacyMode = (on: boolean) => this.#runUntagged(`Legacy=${yesNo(on)}`)
+  setCompatibleMode = (on: boolean) => this.runUntagged(`CompatibleMode=${yesNo(on)}`)
+  setLegacyMode = (on: boolean) => this.runUntagged(`Legacy=${yesNo(on)}`)
   startNow = () => this.run('StartNow', { ack: false })
-
-  /** For what the set-up sends before it switches the executed tag on: until then, echo and prompt are the whole answer. */
-  async #runUntagged(command: string): Promise<true> {
-    const reply = (await this.sendCommand(command, { expectXml: false })) as string
-    if (!reply.includes(command)) this.parseXmlResponse(reply)
-    return true
-  }
 }
 
 export class Sbe37Sm extends Sbe37SmBase {
