@@ -13,7 +13,7 @@ import {
 } from '@/instruments/planning-types/enumerations'
 import { toOptions } from '@/instruments/planning-types/helpers'
 import { BatteryPack } from './batteries'
-import { fieldsUnder, locked, notRequired } from './field-notation'
+import { fieldsUnder, locked, notRequired, whole } from './field-notation'
 import { MeasurementPlan } from './measurement-plans'
 
 /** Which instrument measures what, where, for how long and on which batteries. */
@@ -49,13 +49,13 @@ function makeInstrument() {
     powerOutput: select('powerOutput', 'OFF', ['OFF', '5V', '12V'], tooltip('powerOutput')),
     modem: {
       enable: checkbox('modem.enable', false),
-      deviceId: number('modem.deviceId', 0, { min: 0, max: 99, step: 1 }),
+      deviceId: number('modem.deviceId', 0, { min: 0, max: 99, step: 1, ...whole }),
       hostId: popup('modem.hostId', '*', { length: 64 }),
       powerLevel: select('modem.powerLevel', 'LOW', ['LOW', 'HIGH']),
     },
     externalSensorA: {
       enable: checkbox('externalSensorA.enable', false),
-      id: number('externalSensorA.id', 0, { min: 1, max: 247, step: 1 }),
+      id: number('externalSensorA.id', 0, { min: 1, max: 247, step: 1, ...whole }),
       type: select('externalSensorA.type', 'AQUAPHOX', sensors),
       samplingRate: number('externalSensorA.samplingRate', 0, { min: 0, max: 64, units: 'Hz', ...notRequired }),
     },

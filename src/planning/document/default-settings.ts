@@ -1,19 +1,20 @@
 import { Bandwidth } from '@/instruments/planning-types/enumerations'
-import { fieldsUnder, locked, notRequired } from './field-notation'
+import { fieldsUnder, locked, notRequired, whole } from './field-notation'
 
 const { field, number, checkbox, select, selectNumber } = fieldsUnder('settings.measurement.')
 
 const tooltip = (key: string) => ({ tooltip: `settings.measurement.tooltips.${key}` })
 const distance = { min: 1, max: 20, step: 0.1, units: 'm' }
 const level = { min: -20, max: 0, step: 1, units: 'dB' }
+const seconds = { units: 's', ...whole }
 const df = { units: 'DF' }
 
 // Fields that several groups have alike.
 const cellSize = () => number('cellSize', 1, { ...distance, hint: 'min: 1, max: 20' })
 const coordinateSystem = (value: string) => select('coordinateSystem', value, ['ENU', 'XYZ', 'BEAM'])
 const powerLevel = () => number('powerLevel', 0, { ...level, ...tooltip('powerLevel') })
-const measurementInterval = () => number('measurementInterval', 10, { min: 1, max: 20, step: 1, units: 's' })
-const numSamples = () => number('numSamples', 1024, { min: 1, max: 2_000_000 })
+const measurementInterval = () => number('measurementInterval', 10, { min: 1, max: 20, step: 1, ...seconds })
+const numSamples = () => number('numSamples', 1024, { min: 1, max: 2_000_000, ...whole })
 const samplingRate = () => number('samplingRate', 1, { min: 1, max: 8, units: 'Hz' })
 const autoMeasurementLoad = () => checkbox('autoMeasurementLoad', true, tooltip('autoMeasurementLoad'))
 const measurementLoad = () =>
@@ -43,7 +44,7 @@ function makeAverage() {
     dataFormat: selectNumber('dataFormat', 7, [2, 3, 7], { ...df, ...notRequired }),
     coordinateSystem: coordinateSystem('ENU'),
     powerLevel: powerLevel(),
-    averageInterval: number('averageInterval', 1, { min: 1, max: 20, units: 's' }),
+    averageInterval: number('averageInterval', 1, { min: 1, max: 20, ...seconds }),
     measurementInterval: measurementInterval(),
     velocityRange: number('velocityRange', 2.5, { min: 1, max: 5, units: 'm/s' }),
     autoMeasurementLoad: autoMeasurementLoad(),
@@ -82,7 +83,7 @@ function makeBurst() {
     continuous: checkbox('continuous', false),
     numSamples: numSamples(),
     samplingRate: samplingRate(),
-    duration: number('duration', 60, { min: 0, max: 3600, step: 1, units: 's', hint: 'min: 0, max: 3600' }),
+    duration: number('duration', 60, { min: 0, max: 3600, step: 1, ...seconds, hint: 'min: 0, max: 3600' }),
     samplingVolume: number('samplingVolume', 1, { min: 0.5, max: 10, units: 'mm' }),
     transmitLength: number('transmitLength', 1, { min: 0.5, max: 100, units: 'mm' }),
     receiveLength: number('receiveLength', 1, { min: 0.5, max: 100, units: 'mm' }),
@@ -179,10 +180,10 @@ function makeWaveProcessing() {
 function makeEchosounder() {
   const { number, checkbox, selectNumber } = fieldsUnder('settings.measurement.echoSounder.')
   const frequency = { min: 6000, max: 6000, step: 1, units: 'Hz' }
-  const rawInterval = { min: 0, max: 100, step: 1, units: 's' }
+  const rawInterval = { min: 0, max: 100, step: 1, ...seconds }
   return {
     samplingRate: selectNumber('samplingRate', 1, [1, 2, 4, 8, 16, 32, 64], { units: 'Hz' }),
-    numBins: number('numBins', 10, { min: 1, max: 1600 }),
+    numBins: number('numBins', 10, { min: 1, max: 1600, ...whole }),
     binSize: number('binSize', 2, { min: 2, max: 10, step: 0.1, units: 'mm' }),
     blankingDistance: number('blankingDistance', 0.01, { min: 0.01, max: 0.2, step: 0.01, units: 'm' }),
     dataFormat: selectNumber('dataFormat', 8, [8], df),

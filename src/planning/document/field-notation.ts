@@ -7,6 +7,8 @@ export type Attributes = Omit<DeploymentField, 'label' | 'value'>
 
 export const notRequired = { required: false }
 export const locked = { readonly: true }
+/** Counts, ids and seconds: the instrument takes no fraction of them. */
+export const whole = { decimals: 0 }
 
 /** The makers of fields whose label keys begin alike. */
 export function fieldsUnder(prefix: string) {

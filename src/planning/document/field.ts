@@ -35,6 +35,7 @@ export interface DeploymentField<Value = FieldValue | undefined> {
   alert?: string
   /** The most characters of a text. */
   length?: number
+  /** What a number is rounded to. */
   decimals?: number
   /** Each "N" admits one letter or digit. */
   mask?: string

@@ -47,6 +47,16 @@ export function reportedLimit(
   return (limits[section] || undefined)?.[parameter] || undefined
 }
 
+/** The lower bound of the first range that the instrument reported. */
+export function limitMin(
+  snapshot: Pick<InstrumentSnapshot, 'limits'>,
+  section: string,
+  parameter: string,
+): number | undefined {
+  const min = reportedLimit(snapshot, section, parameter)?.ranges?.[0]?.min
+  return typeof min === 'number' ? min : undefined
+}
+
 /** The upper bound of the first range that the instrument reported. */
 export function limitMax(
   snapshot: Pick<InstrumentSnapshot, 'limits'>,

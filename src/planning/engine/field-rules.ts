@@ -1,7 +1,8 @@
 import type { ParameterLimit } from '@/commands/types'
 import { dataFormats } from '../document/data-formats'
 import type { DeploymentField, FieldOption, FieldValue } from '../document/field'
-import { configuredValue, reportedLimit, type InstrumentSnapshot } from '../document/snapshot'
+import { roundTo } from '../document/rounding'
+import { configuredValue, limitMax, limitMin, reportedLimit, type InstrumentSnapshot } from '../document/snapshot'
 
 /** What all rules do to single fields. */
 
@@ -34,11 +35,21 @@ export function restoreLimit(field: DeploymentField, snapshot: InstrumentSnapsho
   applyLimits(field, undefined, reportedLimit(snapshot, section, parameter))
 }
 
-/** Brings the value within the field's bounds, and writes the hint that tells them. */
+/** Gives a field bounds that follow from other fields, but none wider than the instrument's limit. */
+export function boundWithinLimit(
+  field: DeploymentField,
+  { min, max }: Pick<DeploymentField, 'min' | 'max'>,
+  ...limit: Parameters<typeof reportedLimit>
+): void {
+  if (min !== undefined) field.min = Math.max(min, limitMin(...limit) ?? min)
+  if (max !== undefined) field.max = Math.min(max, limitMax(...limit) ?? max)
+}
+
+/** Brings the value to the field's decimals and within its bounds, and writes the hint that tells them. */
 export function normalizeField(field: DeploymentField): void {
-  const { value, min, max, stray, options, length } = field
+  const { value, min, max, stray, options, length, decimals } = field
   if (typeof value === 'number') {
-    field.value = clampWithStray(value, min, max, stray)
+    field.value = clampWithStray(decimals === undefined ? value : roundTo(value, decimals), min, max, stray)
     field.hint = min !== undefined && max !== undefined && !field.readonly ? `( ${min} - ${max} )` : undefined
   } else if (typeof value === 'string' && !options && length !== undefined) {
     field.value = value.slice(0, length)

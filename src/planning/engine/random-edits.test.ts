@@ -42,8 +42,8 @@ test.each(families)('whatever is edited in the plan of a %s, it stays sound and 
 
 const valuesOf = (document: Deployment) => listFields(document).map(({ label, value }) => `${label}=${value}`)
 
-/** The wizard's inputs keep the fields within their bounds that the engine does not bound. */
-const leftToTheWizard = /length$|Depth|Range$|externalSensorA|ahrs\.|burst\.numSamples/
+/** No row lets these be typed, and the engine does not bound them. */
+const neverTyped = /velocityRange$/
 
 function editAtRandom(document: Deployment, random: () => number): string {
   if (random() < 0.03) return (document.info.swMode = pick(random, ['user', 'advanced', 'developer'] as const))
@@ -61,7 +61,7 @@ function valueFor({ value, options, control, label, min = 0, max = 100 }: Deploy
   if (typeof value === 'boolean') return !value
   if (control === 'select' && options?.length) return pick(random, options).value
   if (typeof value !== 'number') return value
-  if (!leftToTheWizard.test(label) && random() < 0.3) return pick(random, [0, -1, -1e9, 1e9, min, max])
+  if (!neverTyped.test(label) && random() < 0.3) return pick(random, [0, -1, -1e9, 1e9, min, max])
   return Math.max(min, Number((min + random() * (max - min)).toFixed(Number.isInteger(min) ? 0 : 2)))
 }
 

@@ -3,6 +3,7 @@ import { deepCopy, isField } from '../document/field'
 import { MeasurementPlan } from '../document/measurement-plans'
 import { configuredNumber, configuredValue, limitMax, type InstrumentSnapshot } from '../document/snapshot'
 import { configureModules } from './configure-modules'
+import { broadBandwidth, reception, wantedPrecision } from './module-inputs'
 import type { PlanningOperations } from './module-interfaces'
 
 /** What a live instrument says of the configuration that it has now. */
@@ -28,6 +29,8 @@ export function anchorToInstrument(
   { snapshot, readOuts = {} }: InstrumentAnchor,
 ): PlanningOperations {
   const reference = describeConfiguration(snapshot)
+  // A burst that is set to 0 pings still pings. Counted as none, its power would seem many times the model's.
+  reference.settings.burst.numPings.value ||= countAutomaticBurstPings(models, reference)
   configureModules(models, reference, { supplyVoltage: 13, isAhrsInstalled: false, hasIceFirmware: false })
   const velocityRange = reference.settings.burst.velocityRange.value
   // The factors are only right for the configuration that they were taken with.
@@ -53,6 +56,17 @@ export function anchorToInstrument(
     fGetMaxProfRange: (frequency, highResolution) =>
       (highResolution ? fineRange : range) || models.fGetMaxProfRange(frequency, highResolution),
   }
+}
+
+/** As the automatic load counts them: enough for the precision, as far as they fit into a sample. */
+function countAutomaticBurstPings(models: PlanningOperations, { context, settings }: Deployment): number {
+  const { frequency, headType } = context.instrument
+  const { numBeams, cellSize, velocityRange, samplingRate } = settings.burst
+  const heard = reception(broadBandwidth, frequency.value, numBeams.value)
+  return Math.min(
+    models.calcNpings(0, cellSize.value, velocityRange.value, wantedPrecision, ...heard, headType.value),
+    models.calcMaxPingsBurst(frequency.value, samplingRate.value, numBeams.value),
+  )
 }
 
 /** The instrument's configuration exactly as it stands, untouched by any rule, in the form that the modules are fed from. */

@@ -8,6 +8,9 @@ import type { AveragePing, Reception } from './module-interfaces'
 export const broadBandwidth = 0.25
 export const narrowBandwidth = 0.0625
 
+/** In m/s along a beam: what the automatic load aims at. */
+export const wantedPrecision = 0.01
+
 export const bandwidthValue = (selection: string) => (selection === Bandwidth.Broad ? broadBandwidth : narrowBandwidth)
 
 export const pellixBandwidthCode = (selection: string) =>

@@ -114,6 +114,14 @@ test.each([0, -3, NaN, undefined])('a reported power of %s scales nothing', asyn
   expect(performance.powerUsage.value).toBeCloseTo(0.72 * 19.7, 1)
 })
 
+test('a burst that is set to 0 pings scales the power as one with the automatic count does', async () => {
+  async function energyWith(numPings: number) {
+    const snapshot = snapshotOf('Welm1000', { plan: { burstEnabled: true }, burst: { numPings } })
+    return (await openPlan(snapshot, { readOuts: { power: 150 } })).document.performance.powerUsage.value
+  }
+  expect(await energyWith(0)).toBe(await energyWith(28))
+})
+
 test('byte sizes', () => {
   expect([formatByteSize(1023), formatByteSize(1536), formatByteSize(2 ** 20, 2), formatByteSize(2 ** 60, 0)]).toEqual([
     '1023.0B',

@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { confirmDialog } from '@/shell/confirm-dialog'
+import { confirmDialog } from '@/components/confirm-dialog'
 import { error } from '../../../simulator/peer/replies'
 import type { Order } from '../../../simulator/simulator'
+import { defaultDeployment, type SoftwareMode } from '../document/deployment'
 import { savedInstruments, setValues } from '../engine/test-plans'
 import { readDeploymentFile } from '../store/deployment-file'
 import { simulate, startPlanning } from '../store/test-instruments'
 import { useConfirmWavesDepth } from './use-confirm-waves-depth'
 import { useSaveConfiguration } from './use-save-configuration'
 
-vi.mock('@/shell/confirm-dialog')
+vi.mock('@/components/confirm-dialog')
 // The link's pause after each reply would add up to minutes here.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
 
@@ -37,52 +38,82 @@ async function planFor(model: string, settings?: string) {
 
 const keywords = (commands: string[]) => commands.map(command => command.split(',')[0])
 
-const choicesByType: Record<string, Record<string, unknown>[]> = {
+type Values = Record<string, unknown>
+/** The edits on the steps of application and environment, and those after them. */
+type Choices = [application: Values, environment?: Values, rest?: Values, mode?: SoftwareMode]
+
+const waves = { 'application.waveMeasurements': true }
+const processing = { 'application.waveProcessing': true }
+const fine = { 'application.highResolution': true }
+const threshold = { 'average.telemetrySettings.enable': true, 'average.telemetrySettings.correlationThreshold': 70 }
+const site = (depth: number, tide = 1) => ({ 'environment.mountingDepth': depth, 'environment.tidalRange': tide })
+/** Deeper than most heads reach. */
+const deep = site(45)
+
+const choicesByType: Record<string, Choices[]> = {
   ondrel2: [
-    { 'application.waveMeasurements': true },
-    { 'application.waveProcessing': true, 'waveProcessing.telemetrySettings.enable': true },
-    { 'application.highResolution': true },
-    { 'application.zCell': false, 'average.averageInterval': 1 },
-    { 'instrument.modem.enable': true, 'instrument.digitalInput': true, 'average.telemetrySettings.dataFormat': 7 },
+    [waves, deep],
+    [processing, deep, { 'waveProcessing.telemetrySettings.enable': true, 'waveProcessing.frequencyEnd': 0.02 }],
+    [fine, deep],
+    [fine, {}, { 'burst.measurementInterval': 7200, 'burst.samplingRate': 4, 'burst.continuous': true }],
+    [{ 'application.zCell': false }, deep, { 'average.averageInterval': 1 }],
+    [
+      { 'instrument.modem.enable': true, 'instrument.digitalInput': true, 'average.telemetrySettings.dataFormat': 7 },
+      {},
+      threshold,
+    ],
+    [{ 'instrument.digitalInput': true, 'instrument.powerOutput': '5V' }, {}, {}, 'developer'],
   ],
-  welm2: [{ 'application.waveMeasurements': true }, { 'application.waveProcessing': true }],
-  veyra: [{ 'average.telemetrySettings.enable': true }],
-  horizontalProfiler2D: [{ 'average.averageInterval': 1 }],
+  welm2: [
+    [waves, deep],
+    [waves, site(20), { 'average.profileEnd': 10 }],
+    // Where the instrument cuts the window off at its start, nowhere, and at both ends.
+    [waves, site(6.5, 3)],
+    [waves, site(23.4, 4.5)],
+    [processing, site(200), threshold],
+  ],
+  veyra: [[{}, deep, threshold]],
+  horizontalProfiler2D: [[{}, deep, { 'average.averageInterval': 1, ...threshold }]],
   pellix2: [
-    { 'application.echosounder': true },
-    { 'instrument.externalSensorA.enable': true, 'burst.continuous': true },
+    [{ 'application.echosounder': true }],
+    [{ 'application.echosounder': true }, {}, { 'burst.velocity': false }, 'developer'],
+    [{ 'instrument.externalSensorA.enable': true }, {}, { 'burst.continuous': true, 'burst.measurementLoad': 30 }],
   ],
 }
 
 test.each(savedInstruments)(
-  'the plans of a $id are accepted, and read back as they were written',
+  'the plans of a $id are accepted, read back as they were written, and the same after the next connect',
   async ({ id, type }) => {
-    const { store, instrument, simulator, notices, save, edit } = await planFor(id)
-    for (const choices of [undefined, ...choicesByType[type]]) {
-      if (choices) {
-        await store.setDefaults()
-        edit(choices, 'application')
-        // Deeper than most heads reach.
-        edit({ 'environment.mountingDepth': 45 }, 'environment')
-      }
+    const { store, appStore, simulator, notices, save, edit, open, connect } = await planFor(id)
+    const cases: Choices[] = [
+      [{}],
+      [{}, {}, { name: 'Bay_2.b', serialOutput: true }, 'advanced'],
+      ...choicesByType[type],
+    ]
+    for (const choices of cases) {
+      const story = JSON.stringify(choices)
+      const [application, environment = {}, rest = {}, mode = 'user'] = choices
+      Object.assign(appStore, { showAdvanced: mode !== 'user', showDeveloper: mode === 'developer' })
+      await store.setDefaults()
+      edit(application, 'application')
+      edit(environment, 'environment')
+      edit(rest)
       notices.length = 0
       const isSaved = await save(true, false)
-      expect([isSaved, notices.at(-1)], JSON.stringify(choices)).toEqual([
-        true,
-        'Instrument configured (but not started).',
-      ])
+      expect([isSaved, notices.at(-1)], story).toEqual([true, 'Instrument configured (but not started).'])
 
-      const { softwareMetaData: _, ...written } = store.getInstrumentConfiguration()!
-      written.plan.filename = expect.stringMatching(/^A\d{9}_(Data|Untitled)\.(odl|orvex|plx2)$/)
-      // Only what was stored outlasts a restart.
-      simulator.instrument.restart()
-      expect(await instrument.refreshConfig(), JSON.stringify(choices)).toMatchObject(written)
-
-      if (choices) continue
       const commands = store.getCommands(store.getInstrumentConfiguration())
-      await store.initializeDeploymentBuilder(true)
-      store.refresh()
-      expect(store.getCommands(store.getInstrumentConfiguration())).toEqual(commands)
+      const { softwareMetaData: _, ...written } = store.getInstrumentConfiguration()!
+      written.plan.filename = expect.stringMatching(/^A\d{9}_(Data|Untitled|Bay_2\.b)\.(odl|orvex|plx2)$/)
+      // Only what was stored outlasts a restart, of the instrument and of the application.
+      simulator.instrument.restart()
+      store.initializeDeployment(defaultDeployment)
+      const instrument = await connect()
+      expect(instrument.config.value, story).toMatchObject(written)
+
+      await open(instrument)
+      store.updateDeploymentInfo()
+      expect(store.getCommands(store.getInstrumentConfiguration()), story).toEqual(commands)
     }
   },
 )
@@ -170,6 +201,13 @@ test.each([
   edit({ name: 'ElevenChars' })
   expect([await save(true, true), keywords(takeCommands())]).toEqual([false, ['LOADNVOL']])
   expect(notices).toEqual([expect.stringMatching(reason)])
+})
+
+test('a file counter that was lost on its way ends the save before anything is changed', async () => {
+  const { simulator, notices, save, takeCommands } = await planFor('Welm')
+  simulator.order({ refusal: 'OK\r\n', at: 'LOADNVOL' }, 1)
+  expect([await save(true, true), keywords(takeCommands())]).toEqual([false, ['LOADNVOL']])
+  expect(notices).toEqual([expect.stringContaining('file counter')])
 })
 
 test('custom commands that are refused fail the save; those that the user cannot see are not sent', async () => {

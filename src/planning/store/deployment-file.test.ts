@@ -46,6 +46,14 @@ test('a load brings all values but the length and the ids, whatever the texts ho
   for (const form of [text, indented, text.replaceAll('\n', '\r\n')]) expect(await load(form)).toEqual(expected)
 })
 
+test.each([Infinity, 4000])(
+  'of two plans in a file the last is taken, behind %d characters of the first',
+  async end => {
+    const [first, last] = [await write({ name: 'Failed' }), await write({ name: 'Started' })]
+    expect((await load(first.slice(0, end) + last)).name.value).toBe('Started')
+  },
+)
+
 test('the plan of another unit brings neither its pressure sensor nor its recorder', async () => {
   const file = await readDeploymentFile(await write({ 'instrument.depthRating': 6000, 'instrument.recorder': '64 GB' }))
   const current = deepCopy(defaultDeployment)
@@ -63,7 +71,8 @@ test.each<[string, () => Promise<string> | string, string]>([
   ['half a file', async () => (await write()).slice(0, 4000), 'damaged or is not a deployment file'],
   ['an empty file', () => '', 'damaged or is not a deployment file'],
   ['other JSON', () => '{"version":1}', 'damaged or is not a deployment file'],
-  ['two plans', async () => (await write({ customCommands: 'A' })).repeat(2), 'more than one plan'],
+  ['a second plan that is cut', async () => (await write()) + (await write()).slice(0, 4000), 'damaged'],
+  ['a megabyte of line feeds', () => `{"info":{}}${'\n'.repeat(1e6)}`, 'hash check failed'],
   ['another frequency', () => write({ 'instrument.frequency': 400 }), 'is for Ondrel and not compatible'],
   [
     'a word for a number',

@@ -32,14 +32,13 @@ export async function writeDeploymentFile(document: Deployment, commands: readon
   return `${[JSON.stringify(content), ...lines].join('\n')}\n`
 }
 
-/** The values in a file's text; fails unless they are as they were written. */
+/** A recorder appends to a file that it has, and the starts of a Pellix2 share one name as long as the plan's stays. */
+export const holdsSeveralPlans = (text: string) => findLastPlan(text) > 0
+
+/** The values of the last plan in a file's text; fails unless they are as they were written. */
 export async function readDeploymentFile(text: string): Promise<Values> {
-  const end = findEndOfJson(text)
-  const content = parseContent(text.slice(0, end))
-  const customCommands = String(valueAt(content, 'customCommands') ?? '')
-  const unify = (lines: string) => lines.replaceAll('\r\n', '\n')
-  const commands = unify(text.slice(end)).replace(unify(customCommandBlock(customCommands)), '')
-  if (/^\s*\{/m.test(commands)) throw new Error('The deployment file holds more than one plan')
+  const plan = text.slice(findLastPlan(text))
+  const content = parseContent(plan.slice(0, findEndOfJson(plan)))
   if (content.info.hash !== (await hashOf(content))) throw new Error('The deployment file hash check failed')
   return content
 }
@@ -72,6 +71,12 @@ async function hashOf(content: Values): Promise<string> {
   const json = JSON.stringify({ ...content, info: { ...(content.info as Values), hash: '' } })
   const digest = await crypto.subtle.digest('SHA-1', new TextEncoder().encode(json))
   return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0').toUpperCase()).join('')
+}
+
+/** Not by lines: an upload that broke off leaves half a plan, and the next one follows directly. */
+function findLastPlan(text: string): number {
+  const [, ...later] = text.matchAll(/\{\s*"info"\s*:\s*\{/g)
+  return later.at(-1)?.index ?? 0
 }
 
 /** Behind the brace that closes the first one; braces in texts don't count. */

@@ -181,12 +181,13 @@ test('a file brings back its plan on any step, but neither its mode nor commands
   const { store, appStore, open } = startPlanning()
   await open(virtual('Ondrel Profiler 1'))
   appStore.showAdvanced = true
-  const values = { 'environment.salinity': 12, 'average.profileEnd': 7.4, customCommands: 'ERASE', useUTC: true }
-  setValues(store.deployment, values)
+  const values = { 'environment.salinity': 12, 'average.profileEnd': 7.4, useUTC: true }
+  setValues(store.deployment, { ...values, customCommands: 'ERASE', serialOutput: true })
   store.update()
   const file = chooseFile()
   await store.saveToFile()
-  const commands = store.getCommands(store.getInstrumentConfiguration())
+  const commands = store.getCommands(store.getInstrumentConfiguration()).map(line => line.replace('SO=1', 'SO=0'))
+  expect(file.text).toMatch(/^SETPLAN,.*SO=1/m)
   expect(file.text).toContain('"swMode":"advanced","connectionType":"OFFLINE"')
 
   Object.assign(appStore, { showAdvanced: false, useUTC: false })

@@ -16,7 +16,7 @@ import { deploymentBuilder } from '../engine/deployment-builder'
 import { getConfigurationCommands } from '../saving/configuration-commands'
 import { isCommandReady } from '../saving/instrument-access'
 import { buildInstrumentConfiguration, type InstrumentConfiguration } from '../saving/instrument-configuration'
-import { mergeDeploymentFile, readDeploymentFile, writeDeploymentFile } from './deployment-file'
+import { holdsSeveralPlans, mergeDeploymentFile, readDeploymentFile, writeDeploymentFile } from './deployment-file'
 import { readReadOuts, readRecorderState, takeSnapshot } from './instrument-readings'
 import {
   describeMissingSections,
@@ -105,6 +105,8 @@ export const usePlanningStore = defineStore('planning', () => {
     const readOuts = isCommandReady(instrument) ? await readReadOuts(instrument) : undefined
     const { settingsRevision } = instrumentStore
     const snapshot = takeSnapshot(instrument, recorderState)
+    // The reset overrules settings that the mode doesn't offer.
+    followSoftwareMode()
     await deploymentBuilder.initialize(snapshot, toRaw(deployment.value), readOuts)
     deploymentBuilder.reset(instrument.isVirtual)
     takeEnginesDocument()
@@ -140,7 +142,7 @@ export const usePlanningStore = defineStore('planning', () => {
     runEngine(step.value, force)
   }
 
-  /** An update that no edit caused: on the steps of application and environment `update` would bring defaults back. */
+  /** An update that no step caused: on those of application and environment `update` would bring defaults back. */
   function refresh(): void {
     runEngine('hardware', false)
   }
@@ -158,8 +160,10 @@ export const usePlanningStore = defineStore('planning', () => {
   function followSoftwareMode() {
     const { showDeveloper, showAdvanced } = appStore
     deployment.value.info.swMode = showDeveloper ? 'developer' : showAdvanced ? 'advanced' : 'user'
-    // Commands that the user can't see must not reach the instrument.
-    if (!showAdvanced) deployment.value.customCommands.value = ''
+    if (showAdvanced) return
+    // What the user can't see must not reach the instrument.
+    deployment.value.customCommands.value = ''
+    deployment.value.serialOutput.value = false
   }
 
   /** The last touch before every save. */
@@ -210,11 +214,13 @@ export const usePlanningStore = defineStore('planning', () => {
 
   /** After a failure, which is the caller's to report, the open plan is as it was. */
   async function loadFromFile(file: Pick<Blob, 'text'>): Promise<void> {
-    const content = await readDeploymentFile(await file.text())
+    const text = await file.text()
+    const content = await readDeploymentFile(text)
     if (!currentBasis()) await initializeDeploymentBuilder()
     if (!currentBasis()) throw new Error('There is no instrument to load the plan for')
     initializeDeployment(mergeDeploymentFile(deployment.value, content))
     refresh()
+    if (holdsSeveralPlans(text)) tell('The file holds more than one plan. The last one was loaded.')
   }
 
   /** Resets the instrument, if it takes commands, and the plan. */

@@ -19,8 +19,9 @@ export function initApplicationContext(context: EngineContext): void {
   application.averageProfile.value = !isPellix
   application.burstProfile.value = application.burstProfile.required = isPellix
   application.echosounder.required = supportsEchosounder(instrument)
+  application.echosounder.value = Boolean(configuredValue(context.snapshot, 'burst', 'useEcho'))
   application.highResolution.required = supportsHighResolution(instrument)
-  application.zCell.value = application.zCell.required = isZCellModel(instrument)
+  application.zCell.required = isZCellModel(instrument)
   application.waveMeasurements.label = `context.application.${isWaveCapableOndrel2(instrument) ? 'wavesPUV' : 'waves'}`
   if (hasAverageSupport(context.snapshot)) takeConfiguredPlan(context)
 }
@@ -31,6 +32,7 @@ function takeConfiguredPlan({ document, snapshot }: EngineContext) {
     application.averageProfile.value = true
     application.mainPlan.value = MeasurementPlan.Average
   }
+  application.zCell.value &&= Boolean(configuredValue(snapshot, 'avg', 'zCell') ?? true)
   if (configuredValue(snapshot, 'plan', 'burstEnabled')) {
     application.type.value = PlanType.Concurrent
     application.burstProfile.value = true

@@ -24,10 +24,9 @@ export function initAverageSettings(context: EngineContext): void {
   const { telemetrySettings } = average
   initTelemetry(context, telemetrySettings, 'telemetryAvg')
   removeForeignLegacyFormats(context, telemetrySettings.dataFormat)
-  if (hasModemSupport(snapshot)) {
-    const { immOutput, correlationThreshold } = telemetrySettings
-    takeFromInstrument(snapshot, 'telemetryAvg', { inductiveModemOutput: immOutput, correlationThreshold })
-  }
+  const { immOutput, correlationThreshold } = telemetrySettings
+  takeFromInstrument(snapshot, 'telemetryAvg', { correlationThreshold })
+  if (hasModemSupport(snapshot)) takeFromInstrument(snapshot, 'telemetryAvg', { inductiveModemOutput: immOutput })
   initZCellSettings(context)
 }
 

@@ -67,8 +67,8 @@ function initPellixBurstSettings(context: EngineContext) {
     bandwidth: burst.bandwidthSelection,
   })
   labelDataFormats(dataFormat)
-  const { duration, measurementInterval, ahrs } = burst
-  takeFromInstrument(snapshot, 'burst', { duration, measurementInterval, useAhrs: ahrs })
+  const { duration, measurementInterval, velocity, ahrs } = burst
+  takeFromInstrument(snapshot, 'burst', { duration, measurementInterval, useVelocity: velocity, useAhrs: ahrs })
   takeFromInstrument(snapshot, 'ahrs', burst.ahrsSettings)
   const { dataFormat: dataformat, ...sameNamed } = echosounder
   takeFromInstrument(snapshot, 'echo', { ...sameNamed, dataformat })

@@ -11,6 +11,7 @@ import type { EngineContext } from '../engine-context'
 import { setRequired, takeFromInstrument } from '../field-rules'
 import { setRangeFromConfig } from '../ranges'
 import { updateRangeFlags, updateSoundVelocityFlags, usualOrientation } from '../update/environment'
+import { usualTide } from '../wave-geometry'
 
 /** The surroundings that the instrument's settings suggest. */
 export function initEnvironmentContext(context: EngineContext): void {
@@ -31,7 +32,7 @@ export function initEnvironmentContext(context: EngineContext): void {
   orientation.required = !isCurrentMeterModel(instrument)
   updateRangeFlags(context)
   waveClimate.value = WaveClimate.NormalWaves
-  tidalRange.value = 1
+  tidalRange.value = usualTide
   setRequired(supportsWaveMeasurements(instrument) && !isWaveCapableOndrel2(instrument), waveClimate, tidalRange)
 }
 

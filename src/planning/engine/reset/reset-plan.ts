@@ -3,8 +3,9 @@ import { LedMode } from '@/instruments/planning-types/enumerations'
 import { isPellixModel } from '@/instruments/planning-types/predicates'
 import { defaultDeployment } from '../../document/deployment'
 import { deepCopy } from '../../document/field'
-import { configuredValue, hasAverageSupport } from '../../document/snapshot'
+import { configuredValue, hasAverageSupport, type InstrumentSnapshot } from '../../document/snapshot'
 import type { EngineContext } from '../engine-context'
+import { setSiteFromAltimeter } from '../wave-geometry'
 import { initApplicationContext } from './application'
 import { initAverageSettings } from './average'
 import { initBatteries } from './batteries'
@@ -23,6 +24,7 @@ export function resetPlan(context: EngineContext, isVirtual: boolean): void {
   initEnvironmentContext(context)
   initAverageSettings(context)
   initBurstSettings(context, isVirtual)
+  setSiteFromAltimeter(context)
   initBurstHrSettings(context)
   initWaveSettings(context)
   initDeploymentDefaults(context)
@@ -42,15 +44,21 @@ function restoreDefaults({ document }: EngineContext) {
 }
 
 function initDeploymentDefaults({ document, snapshot }: EngineContext) {
-  if (hasAverageSupport(snapshot)) {
-    const [stem] = String(configuredValue(snapshot, 'plan', 'filename') ?? '').split('.')
-    // A longer name would make a file name that the instrument refuses.
-    document.name.value = stem.split('_').at(-1)?.slice(0, document.name.length) || 'data'
-  }
+  // A longer name would make a file name that the instrument refuses.
+  document.name.value = (configuredName(snapshot) ?? document.name.value).slice(0, document.name.length)
+  document.serialOutput.value = Boolean(configuredValue(snapshot, 'plan', 'serialOutputEnabled'))
   document.comments.value = ''
   document.customCommands.value = ''
   document.led.value = LedMode.ON24H
   document.time.value = formatLocalDateTime(new Date((Math.floor(Date.now() / halfHourMs) + 1) * halfHourMs))
+}
+
+/** A file that was named by a plan has the whole name behind its numbers: A001234006_Bay_2.odl. */
+function configuredName(snapshot: InstrumentSnapshot): string | undefined {
+  const filename = String(configuredValue(snapshot, 'plan', 'filename') ?? '')
+  const planned = /^A\d{9,}_(.+)\.\w+$/.exec(filename)?.[1]
+  if (planned || !hasAverageSupport(snapshot)) return planned
+  return filename.split('.')[0].split('_').at(-1) || 'data'
 }
 
 function initLength(context: EngineContext) {

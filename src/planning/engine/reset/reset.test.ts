@@ -52,6 +52,24 @@ test.each<[string, string, Record<string, object>, Record<string, object>]>([
     },
   ],
   [
+    'depth and tide, by where it looks for the surface',
+    'Welm600',
+    {
+      plan: { burstEnabled: true },
+      burst: { altimeter: true, blankingDistance: 13, altimeterStart: 15.6, altimeterEnd: 44.4 },
+    },
+    { 'environment.mountingDepth': { value: 30 }, 'environment.tidalRange': { value: 4 } },
+  ],
+  [
+    'the depth by the end of a window that no plan has set',
+    'Welm600',
+    {
+      plan: { burstEnabled: true },
+      burst: { altimeter: true, blankingDistance: 9, altimeterStart: 0.5, altimeterEnd: 42.6 },
+    },
+    { 'environment.mountingDepth': { value: 30 }, 'environment.tidalRange': { value: 1 } },
+  ],
+  [
     'high resolution',
     'Ondrel Profiler 2',
     { plan: { burstEnabled: true }, burst: { highResolution: true } },
@@ -143,6 +161,16 @@ test('the recorder is chosen only where it is not known, and a virtual instrumen
     ...choices('16 GB', '64 GB', '128 GB'),
   })
   expect([settings.burst.numSamples.value, settings.burst.samplingRate.value]).toEqual([1024, 1])
+})
+
+test.each([
+  ['Z-Cell 1', { avg: { zCell: 0 } }, 'zCell', false],
+  ['Pellix Current', { burst: { useEcho: true } }, 'echosounder', true],
+] as const)('the defaults of a %s overrule %j', async (model, config, choice, configured) => {
+  const { builder, document } = await openPlan(snapshotOf(model, config))
+  builder.update('hardware', document, false, true)
+  const chosen = [document, builder.getDeployment()!].map(({ context }) => context.application[choice].value)
+  expect(chosen).toEqual([configured, !configured])
 })
 
 test('choices that one instrument took away are there again for the next', async () => {

@@ -19,6 +19,8 @@ export function setPlanDefaults({ document }: EngineContext): void {
   application.mainPlan.value = isPellixModel(instrument) ? MeasurementPlan.Burst4Beams : MeasurementPlan.Average
   application.concurrentPlan.value = MeasurementPlan.None
   application.alternatingPlan.value = MeasurementPlan.None
+  application.echosounder.value = false
+  application.zCell.value = isZCellModel(instrument)
 }
 
 /** Which measurements the instrument can make together. */

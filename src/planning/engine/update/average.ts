@@ -2,14 +2,11 @@ import { profileCellCount } from '@/instruments/planning-types/helpers'
 import { isCurrentMeterModel, isZCellModel } from '@/instruments/planning-types/predicates'
 import type { AverageSettings, BurstHrSettings, BurstSettings, Deployment } from '../../document/deployment'
 import { hasAverageLimits } from '../../document/snapshot'
-import { averagePing, bandwidthValue, reception } from '../../performance/module-inputs'
+import { averagePing, bandwidthValue, reception, wantedPrecision } from '../../performance/module-inputs'
 import type { EngineContext } from '../engine-context'
 import { restoreLimit, setRequired } from '../field-rules'
 import { allowedAveragePings, pingsForLoad } from '../pings'
 import { isUpLooking } from '../ranges'
-
-/** In m/s along a beam: what the automatic load aims at. */
-export const wantedPrecision = 0.01
 
 export function updateAverage(context: EngineContext): void {
   const { document, snapshot } = context

@@ -5,9 +5,9 @@ import {
   supportsWaveMeasurements,
 } from '@/instruments/planning-types/predicates'
 import type { Deployment } from '../../document/deployment'
-import { roundTo } from '../../document/rounding'
-import { hasAverageSupport } from '../../document/snapshot'
-import { broadBandwidth, reception } from '../../performance/module-inputs'
+import { wholePart } from '../../document/rounding'
+import { hasAverageSupport, limitMax } from '../../document/snapshot'
+import { broadBandwidth, reception, wantedPrecision } from '../../performance/module-inputs'
 import type { EngineContext } from '../engine-context'
 import {
   keepOptions,
@@ -20,8 +20,9 @@ import {
 } from '../field-rules'
 import { allowedBurstPings, pingsForLoad } from '../pings'
 import { desiredRange } from '../ranges'
+import { waveGeometry } from '../wave-geometry'
 import { waveSampleOptions } from '../waves'
-import { followProfile, updateProfileFlags, wantedPrecision } from './average'
+import { followProfile, updateProfileFlags } from './average'
 import { updatePellixBurst } from './pellix-burst'
 
 /** In Hz: the instrument's own wave processing takes no more. */
@@ -97,17 +98,14 @@ function updateGeometry(document: Deployment) {
   if (!burst.altimeter.value) setRequired(false, burst.rawAltimeterRecording, burst.altimeterStart, burst.altimeterEnd)
 }
 
-/** The cells begin halfway up at low tide, and the altimeter's window has room for tide and waves on both sides. */
 function aimAtSurface(document: Deployment) {
   const { burst } = document.settings
-  const depth = desiredRange(document)
-  const tide = document.context.environment.tidalRange.value
-  const end = 1.2 * (depth + 0.5 * tide) + 6
-  burst.blankingDistance.value = roundTo(0.5 * (depth - tide), 1)
+  const aimed = waveGeometry({ depth: desiredRange(document), tide: document.context.environment.tidalRange.value })
+  burst.blankingDistance.value = aimed.blankingDistance
   burst.altimeter.value = true
   burst.rawAltimeterRecording.value = 1
-  burst.altimeterStart.value = roundTo(2 * depth - end, 1)
-  burst.altimeterEnd.value = roundTo(end, 1)
+  burst.altimeterStart.value = aimed.altimeterStart
+  burst.altimeterEnd.value = aimed.altimeterEnd
   normalizeFields(burst.altimeterStart, burst.altimeterEnd)
 }
 
@@ -134,7 +132,12 @@ function updatePlainSampling({ document, snapshot, modules }: EngineContext) {
   numSamples.control = 'input'
   restoreLimit(numSamples, snapshot, 'burst', 'numSamples')
   numSamples.min = 1
-  numSamples.max = Math.ceil(measurementInterval.value * samplingRate.value)
+  const mostSamples = limitMax(snapshot, 'burst', 'numSamples') ?? Infinity
+  // Bursts that follow each other without a gap can as well be shorter.
+  if (continuous.value) {
+    measurementInterval.value = Math.min(measurementInterval.value, wholePart(mostSamples / samplingRate.value))
+  }
+  numSamples.max = Math.min(Math.ceil(measurementInterval.value * samplingRate.value), mostSamples)
   if (continuous.value) {
     numSamples.value = modules.calcMaxNSburst(measurementInterval.value, samplingRate.value, numSamples.value)
   }

@@ -17,6 +17,7 @@ import type { Deployment, InstrumentGroup } from '../../document/deployment'
 import type { EngineContext } from '../engine-context'
 import { isAmongOptions, keepOptions, removeOptions, setRequired } from '../field-rules'
 import { isUpLooking, setRangeFromConfig } from '../ranges'
+import { setSiteFromAltimeter, usualTide } from '../wave-geometry'
 
 export const usualOrientation = ({ type }: InstrumentGroup) =>
   type.value === 'horizontalProfiler2D' ? LookingDirection.SideLooking : LookingDirection.UpLooking
@@ -28,12 +29,13 @@ export function setEnvironmentDefaults(context: EngineContext): void {
   environment.salinity.value = 35
   environment.orientation.value = usualOrientation(instrument)
   setRangeFromConfig(context, application.highResolution.value)
+  setSiteFromAltimeter(context)
   environment.mounting.value = MountingType.FixedFrame
   const region = isDeepWaterModel(instrument) ? WaterRegion.DeepWater : WaterRegion.OpenOcean
   environment.geography.value = region
   environment.geography.options = toOptions([WaterRegion.CoastalWater, region, WaterRegion.ArcticRegion])
   environment.waveClimate.value = WaveClimate.NormalWaves
-  environment.tidalRange.value = 1
+  environment.tidalRange.value = usualTide
 }
 
 /** How this instrument can be mounted for these measurements, and what must be known of the water. */

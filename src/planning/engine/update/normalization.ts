@@ -1,15 +1,15 @@
 import { profileEnd } from '@/instruments/planning-types/helpers'
 import { isPellixModel } from '@/instruments/planning-types/predicates'
-import type { AverageSettings, BurstHrSettings, BurstSettings, Deployment } from '../../document/deployment'
+import type { AverageSettings, BurstHrSettings, BurstSettings } from '../../document/deployment'
 import { wholePart } from '../../document/rounding'
 import { hasAverageLimits, hasSyncSupport, limitMax } from '../../document/snapshot'
 import { averagePing } from '../../performance/module-inputs'
 import type { EngineContext } from '../engine-context'
-import { keepOptions, normalizeField, normalizeFields, restoreLimit } from '../field-rules'
+import { boundWithinLimit, keepOptions, normalizeField, normalizeFields, restoreLimit } from '../field-rules'
 import { allowedAveragePings, allowedBurstPings, normalizePings } from '../pings'
 import { maxProfilingRange, type ProfileSection } from '../ranges'
 import { maxWaveFrequency } from '../waves'
-import { shortestPulseLag } from './profile-defaults'
+import { farthestEndForLag, shortestPulseLag } from './profile-defaults'
 
 /** Where the instrument names no limit. */
 const mostCells = 256
@@ -23,10 +23,12 @@ export function normalizeDocument(context: EngineContext): void {
   const { document } = context
   const { instrument, application, environment } = document.context
   normalizeFields(instrument.modem.deviceId, environment.soundVelocity, environment.salinity)
+  normalizeFields(document.context.length, environment.mountingDepth, environment.profileRange, environment.tidalRange)
+  if (instrument.externalSensorA.enable.value) normalizeField(instrument.externalSensorA.id)
   normalizeAverage(context)
   normalizeBurst(context)
   normalizeBurstHr(context)
-  normalizeWaveProcessing(document)
+  normalizeWaveProcessing(context)
   if (application.echosounder.value) normalizeFields(...Object.values(document.settings.echosounder))
   normalizeField(document.comments)
 }
@@ -37,7 +39,8 @@ function normalizeAverage(context: EngineContext) {
   const { instrument, application } = document.context
   const { average } = document.settings
   const ping = averagePing(average, application.waveMeasurements.value)
-  average.averageInterval.min = modules.calcMinAI(instrument.frequency.value, ...ping)
+  const min = modules.calcMinAI(instrument.frequency.value, ...ping)
+  boundWithinLimit(average.averageInterval, { min }, snapshot, 'avg', 'averageInterval')
   normalizeField(average.averageInterval)
   normalizePings(average, allowedAveragePings(context))
   normalizeProfile(context, average, 'avg')
@@ -91,8 +94,8 @@ function makeRoomForBurst({ document: { context, settings }, snapshot }: EngineC
 
 function normalizeBurstHr(context: EngineContext) {
   const { burstHR } = context.document.settings
-  normalizeProfile(context, burstHR, 'burstHR')
-  burstHR.pulseLag.min = shortestPulseLag(burstHR)
+  normalizeProfile(context, burstHR, 'burstHR', farthestEndForLag(burstHR))
+  boundWithinLimit(burstHR.pulseLag, { min: shortestPulseLag(burstHR) }, context.snapshot, 'burstHR', 'pulseLag')
   normalizeFields(burstHR.powerLevel, burstHR.pulseLag, burstHR.pulseLag5)
 }
 
@@ -101,6 +104,7 @@ function normalizeProfile(
   context: EngineContext,
   profile: AverageSettings | BurstSettings | BurstHrSettings,
   section: ProfileSection,
+  farthestEnd = Infinity,
 ) {
   const { profileStart: start, profileEnd: end, cellSize, blankingDistance, numCells } = profile
   const maxRange = maxProfilingRange(context, section)
@@ -109,6 +113,7 @@ function normalizeProfile(
   normalizeFields(start, cellSize, blankingDistance)
   end.min = profileEnd(start.value, 2, cellSize.value)
   if (maxRange > 0) end.max = Math.round((maxRange + Number.EPSILON) * 10) / 10
+  if (end.max !== undefined) end.max = Math.min(end.max, farthestEnd)
   normalizeField(end)
 
   if (maxRange > 0 && cellSize.value > 0) {
@@ -120,11 +125,12 @@ function normalizeProfile(
   normalizeField(numCells)
 }
 
-function normalizeWaveProcessing(document: Deployment) {
+function normalizeWaveProcessing({ document, snapshot }: EngineContext) {
   const { mountingHeight, bandSeparationFrequency, frequencyStart, frequencyStep, frequencyEnd } =
     document.settings.waveProcessing
+  const max = maxWaveFrequency(document)
+  boundWithinLimit(frequencyStart, { max }, snapshot, 'waveProcessing', 'frequencyStart')
   normalizeFields(mountingHeight, bandSeparationFrequency, frequencyStart, frequencyStep)
-  frequencyEnd.min = frequencyStart.value
-  frequencyEnd.max = maxWaveFrequency(document)
+  boundWithinLimit(frequencyEnd, { min: frequencyStart.value, max }, snapshot, 'waveProcessing', 'frequencyEnd')
   normalizeField(frequencyEnd)
 }

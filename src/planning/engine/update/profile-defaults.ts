@@ -29,8 +29,12 @@ export function setProfileDefaults({ document }: EngineContext): void {
   limitWaveFrequencyEnd(document)
 }
 
-/** The two pulses must be further apart than the profile is long. */
-export const shortestPulseLag = ({ profileEnd }: BurstHrSettings) => roundTo(profileEnd.value + 0.1, 2)
+/** In m: the two pulses must be further apart than the profile is long. */
+const lagMargin = 0.1
+
+export const shortestPulseLag = ({ profileEnd }: BurstHrSettings) => roundTo(profileEnd.value + lagMargin, 2)
+
+export const farthestEndForLag = ({ pulseLag }: BurstHrSettings) => roundTo((pulseLag.max ?? Infinity) - lagMargin, 2)
 
 function setAverageProfileDefaults(document: Deployment) {
   const { instrument, environment } = document.context

@@ -1,10 +1,13 @@
 import { isPellixModel } from '@/instruments/planning-types/predicates'
-import type { Deployment } from '../../document/deployment'
+import type { Deployment, InstrumentGroup } from '../../document/deployment'
 import type { DeploymentField } from '../../document/field'
 import { isDeveloperMode, type EngineContext } from '../engine-context'
 import { lockAt, setReadonly, setRequired } from '../field-rules'
 
 type Outputs = Record<'enable' | 'fileOutput' | 'serialOutput', DeploymentField<boolean>>
+
+/** It is always told to write the telemetry file, and never a threshold. */
+const isVeyra = ({ type }: InstrumentGroup) => type.value === 'veyra'
 
 /** What goes out while the instrument measures, and by which way. */
 export function updateTelemetry({ document }: EngineContext): void {
@@ -28,6 +31,7 @@ function updateTelemetryOutputs(document: Deployment) {
   if (hasModem) average.telemetrySettings.enable.value = true
   lockAt(hasModem, average.telemetrySettings.immOutput)
   keepOneOutput(average.telemetrySettings, hasModem)
+  if (isVeyra(document.context.instrument)) lockAt(true, average.telemetrySettings.fileOutput)
 
   keepOneOutput(burst.telemetrySettings)
   // Even where that leaves the burst without any output.
@@ -62,7 +66,7 @@ function updateAverageTelemetryFlags({ context: { instrument }, settings }: Depl
     settings.average.telemetrySettings
   setRequired(enable.value, dataFormat, fileOutput, serialOutput)
   immOutput.required = enable.value && instrument.type.value === 'ondrel2'
-  correlationThreshold.required = enable.value && !isPellixModel(instrument)
+  correlationThreshold.required = enable.value && !isPellixModel(instrument) && !isVeyra(instrument)
 }
 
 function updateBurstTelemetryFlags(document: Deployment) {

@@ -66,6 +66,45 @@ const cases: Record<string, Case> = {
     edits: { 'application.highResolution': true, 'burst.continuous': true, 'burst.measurementInterval': 60 },
     then: { 'burst.measurementInterval': 60, 'burst.numSamples': 60 },
   },
+  'a high-resolution profile leaves room for its pulse lag': {
+    model: profiler,
+    step: 'environment',
+    edits: { 'application.highResolution': true, 'environment.mountingDepth': 10 },
+    then: { 'burstHR.profileEnd': 7.9, 'burstHR.pulseLag': { value: 8, hint: '( 8 - 8 )' } },
+  },
+  'a band of waves starts no higher than it can end': {
+    model: profiler,
+    edits: { 'application.waveProcessing': true, 'waveProcessing.frequencyStart': 0.86 },
+    then: { 'waveProcessing.frequencyStart': 0.49, 'waveProcessing.frequencyEnd': 0.49 },
+  },
+  'counts, ids and seconds are whole, and nothing is less than nothing': {
+    model: profiler,
+    edits: {
+      ...{ 'burst.numSamples': 100.5, 'average.measurementInterval': 900.5, 'instrument.modem.deviceId': 3.4 },
+      ...{ length: -5, 'environment.mountingDepth': -1, 'environment.tidalRange': -1, 'environment.profileRange': -1 },
+    },
+    then: {
+      ...{ 'burst.numSamples': 101, 'average.measurementInterval': 901, 'instrument.modem.deviceId': 3 },
+      ...{ length: 1, 'environment.mountingDepth': 0, 'environment.tidalRange': 0, 'environment.profileRange': 0 },
+    },
+  },
+  'a sensor has an address that exists': {
+    model: 'Pellix Current',
+    edits: { 'instrument.externalSensorA.enable': true, 'instrument.externalSensorA.id': 999 },
+    then: { 'instrument.externalSensorA.id': 247 },
+  },
+  'a Veyra is offered no telemetry setting that it is never sent': {
+    model: 'Veyra500',
+    edits: {
+      'average.telemetrySettings.enable': true,
+      'average.telemetrySettings.serialOutput': true,
+      'average.telemetrySettings.fileOutput': false,
+    },
+    then: {
+      'average.telemetrySettings.fileOutput': lockedAt(true),
+      'average.telemetrySettings.correlationThreshold': hidden,
+    },
+  },
   'a turbidity sensor excludes waves and needs 12 V': {
     model: profiler,
     edits: { ...waves, 'instrument.digitalInput': true, 'instrument.digitalInputType': 'STM-S' },

@@ -68,7 +68,10 @@ export const profileBytes = {
   rawAltimeter: 14,
   perRawSample: 2,
 }
-/** A. */
+/**
+ * A: the length of the altimeter's raw echo, and that it is stored with every sample of a burst. That errs on the safe
+ * side: it makes up nearly all the memory of a Welm2's waves, and an instrument may store it far less often.
+ */
 export const rawAltimeterSamples = 2800
 
 /** A, but for the frequency. */

@@ -1,14 +1,6 @@
 import { roundTo, wholePart } from '../../document/rounding'
 import { broadBandwidth, narrowBandwidth } from '../module-inputs'
-import type {
-  AverageConfiguration,
-  AveragePing,
-  BurstConfiguration,
-  BurstHrConfiguration,
-  OndrelModule,
-  PlanConfiguration,
-  ProfilerModule,
-} from '../module-interfaces'
+import type { AveragePing, OndrelModule, ProfilerModule } from '../module-interfaces'
 import {
   coherentVelocityRange,
   echoTime,
@@ -24,21 +16,15 @@ import {
   waterDepth,
 } from './acoustics'
 import { generousRange, sharedTime } from './constants'
-import { megabytesPerHour, milliwatts, type Measurement } from './consumption'
-
-interface StoredPlan {
-  plan?: PlanConfiguration
-  average?: AverageConfiguration
-  burst?: BurstConfiguration
-  burstHr?: BurstHrConfiguration
-}
+import { megabytesPerHour, milliwatts } from './consumption'
+import { createStoredPlan } from './stored-plan'
 
 /** Nothing is known of what these settings cost. */
 const withoutEffect = () => undefined
 
 /** Our own model of a profiler. Only the two totals read what was set. */
 export function createProfilerModule(): ProfilerModule {
-  const stored: StoredPlan = {}
+  const plan = createStoredPlan()
   return {
     calcMinAI: (_frequency, ...ping) => Math.max(1, Math.ceil(timePerPing(ping))),
     calcMaxPingsAI: (_frequency, interval, ...ping) => pingsWithin(interval, timePerPing(ping)),
@@ -70,18 +56,15 @@ export function createProfilerModule(): ProfilerModule {
     calcMinPingsAI: () => 1,
     fGetMaxEchoXmit: frequency => pulseTime(nearestHead(frequency).nominalCellM),
 
-    setPlanCfg: (...plan) => void (stored.plan = plan),
-    setAvgCfg: (...average) => void (stored.average = average),
-    setBurstCfg: (...burst) => void (stored.burst = burst),
-    setBurstHrCfg: (...burstHr) => void (stored.burstHr = burstHr),
+    ...plan.setters,
     setAlternateCfg: withoutEffect,
     setEchoSounderCfg: withoutEffect,
     setBTrackCfg: withoutEffect,
     setBatteryVoltage: withoutEffect,
     setAhrsInstalled: withoutEffect,
     setIceFirmware: withoutEffect,
-    getTotalMemory: () => megabytesPerHour(listMeasurements(stored)),
-    getTotalPower: () => milliwatts(stored.plan?.[5] ?? 0, listMeasurements(stored)),
+    getTotalMemory: () => megabytesPerHour(plan.listMeasurements()),
+    getTotalPower: () => milliwatts(plan.getKiloHertz(), plan.listMeasurements()),
   }
 }
 
@@ -99,7 +82,8 @@ export function createOndrelModule(): OndrelModule {
 }
 
 /** In s of the average interval. */
-function timePerPing([cellSize, cells, blanking, multiplexer, beams, , , sharesTime]: [...AveragePing, ...unknown[]]) {
+function timePerPing(ping: [...AveragePing, ...unknown[]]): number {
+  const [cellSize, cells, blanking, multiplexer, beams, _reserved1, _reserved2, sharesTime] = ping
   const turns = multiplexer === 1 ? beams : 1
   return (turns * pingTime({ cells, cellSize, blanking })) / (sharesTime ? sharedTime : 1)
 }
@@ -110,28 +94,4 @@ function generousRangeOf(frequency: number): number {
 
 function maxBurstPings(frequency: number, samplingRate: number): number {
   return pingsWithin(1 / samplingRate, echoTime(nearestHead(frequency).nominalRangeM))
-}
-
-function listMeasurements({ plan, average, burst, burstHr }: StoredPlan): Measurement[] {
-  if (!plan) return []
-  const [, hasAverage, averageIntervalS, hasBurst, burstIntervalS] = plan
-  return [
-    ...(hasAverage && average ? [describeAverage(averageIntervalS, average)] : []),
-    ...(hasBurst && burst ? [describeBurst(burstIntervalS, burst, burstHr)] : []),
-  ]
-}
-
-function describeAverage(intervalS: number, average: AverageConfiguration): Measurement {
-  const [, beams, cells, cellSize, blanking, pingsPerRecord, , , , powerLevel, , dataFormat] = average
-  return { intervalS, records: 1, beams, cells, cellSize, blanking, pingsPerRecord, powerLevel, dataFormat }
-}
-
-function describeBurst(intervalS: number, burst: BurstConfiguration, burstHr?: BurstHrConfiguration): Measurement {
-  const [, beams, cells, records, cellSize, blanking, pingsPerRecord, , , , powerLevel, , dataFormat, ...rest] = burst
-  const [hasAltimeter, , , rawAltimeterRecording, , , , isHighResolution] = rest
-  const hasRawAltimeter = hasAltimeter && rawAltimeterRecording > 0
-  const timing = { intervalS, records, pingsPerRecord, beams, dataFormat, hasAltimeter, hasRawAltimeter }
-  if (!isHighResolution || !burstHr) return { ...timing, cells, cellSize, blanking, powerLevel }
-  const [, fineCells, fineCellSize, fineBlanking, finePowerLevel] = burstHr
-  return { ...timing, cells: fineCells, cellSize: fineCellSize, blanking: fineBlanking, powerLevel: finePowerLevel }
 }
