@@ -26,11 +26,10 @@ function keepWheelFromNumbers() {
   document.addEventListener('wheel', ({ target }) => isNumberField(target) && target.blur(), { passive: true })
 }
 
-/** A number field follows the system's language, not ours: on an English system it would make 5 of a German's "0,5". */
+/** A number field follows the system's language, not ours: on an English system it would make 5 of "0,5". */
 function takeDecimalCommas() {
   document.addEventListener('beforeinput', event => {
     if (event.data !== ',' || !isNumberField(event.target)) return
-    if (!(0.5).toLocaleString(document.documentElement.lang).includes(',')) return
     event.preventDefault()
     // The one way to write at the caret of a number field.
     document.execCommand('insertText', false, '.')

@@ -28,6 +28,7 @@ test.each([
   [['1', '16', '1600'], 1600, 1],
   [['12'], 1300, 1],
   [[''], 1300, 0],
+  [['1300.0'], 1300, 0],
 ])('the keys %o are left alone until the entry is done, which gives %d', async (texts, stored, updates) => {
   const { table, onUpdate, value } = mountTable({ label: 'sound', value: 1300, control: 'input', min: 1300, max: 1700 })
   const input = table.get('input')
@@ -37,6 +38,7 @@ test.each([
     expect([input.element.value, value()]).toEqual([text, 1300])
   }
   await input.trigger('change')
+  await input.trigger('focusout')
   await flushPromises()
   expect([value(), input.element.value, onUpdate.mock.calls.length]).toEqual([stored, `${stored}`, updates])
   expect(table.get('input').element).toBe(input.element)
