@@ -59,7 +59,7 @@ it('loses no record of a fast stream, holds no more than the newest, and stays r
   const simulator = await user.plugIn({
     family: 'ondrel2',
     speed: 1000,
-    settings: 'PLAN BURST=1 SO=1\nBURST SR=4',
+    settings: 'PLAN BURST=1 SO=1\nBURST SR=4 NS=14400',
   })
   await user.connect()
   await user.expectConnected('S1VP')

@@ -21,6 +21,23 @@ export function frame(id: number, family: string, data: Buffer): Buffer {
   return Buffer.concat([header, data])
 }
 
+export interface RecordDamage {
+  id: number
+  /** Counted from the end of the header. */
+  dataByte: number
+  bits: number
+}
+
+/** The record, or a damaged copy of it. An order that is carried out leaves the list. */
+export function damageIfOrdered(record: Buffer, orders: RecordDamage[]): Buffer {
+  const index = orders.findIndex(({ id }) => record[0] === 0xa5 && record[2] === id)
+  if (index < 0) return record
+  const [{ dataByte, bits }] = orders.splice(index, 1)
+  const copy = Buffer.from(record)
+  copy[record[1] + dataByte] ^= bits
+  return copy
+}
+
 /** Six bytes from the year on, months counted from 0, then tenths of milliseconds. */
 export function writeClock(data: Buffer, offset: number, time: Date) {
   data.set(

@@ -9,7 +9,15 @@ import { writeAverageProfile, writeEcho, writeVelocity, type Measurement } from 
 /** One kind of record that comes again and again. */
 export interface Source {
   intervalMs: number
+  /** Without it the records never pause. */
+  burst?: Burst
   write(time: Date, counter: number): Buffer
+}
+
+/** So many records at the beginning of each period. */
+interface Burst {
+  samples: number
+  periodMs: number
 }
 
 interface Measurer {
@@ -24,10 +32,11 @@ export function planRecords({ family, serialNumber, settings }: Measurer): Sourc
   const number = (group: string, name: string) => Number(text(group, name))
   const isOn = (group: string, name: string) => text(group, name) === '1'
   const sources: Source[] = []
-  const add = (seconds: number, layout: Layout, write: (measurement: Measurement) => Buffer) => {
+  const add = (seconds: number, layout: Layout, write: (measurement: Measurement) => Buffer, burst?: Burst) => {
     if (!(seconds > 0 && seconds < Infinity)) return
     sources.push({
       intervalMs: 1000 * seconds,
+      burst,
       write: (time, counter) => write({ family, serialNumber, counter, sea: lookAtSea(time), ...layout }),
     })
   }
@@ -66,7 +75,8 @@ export function planRecords({ family, serialNumber, settings }: Measurer): Sourc
     }
     if (blocks.velocity || blocks.ahrs || blocks.echo) {
       const rate = blocks.velocity ? number('VEL', 'SR') : blocks.ahrs ? number('AHRS', 'SR') : number('ECHO', 'SR')
-      add(1 / (rate || 1), bins, measurement => writePointVelocity(measurement, blocks))
+      const burst = { samples: number('BURST', 'DURATION') * (rate || 1), periodMs: 1000 * number('BURST', 'MI') }
+      add(1 / (rate || 1), bins, measurement => writePointVelocity(measurement, blocks), burst)
     }
     if (isOn('BURST', 'PROBE')) {
       const samples = { beams: 3, cells: number('PROBE', 'NC'), cellSize: 0.0025, blanking: number('PROBE', 'BD') }
@@ -89,7 +99,9 @@ export function planRecords({ family, serialNumber, settings }: Measurer): Sourc
   }
   if (isOn('PLAN', 'BURST')) {
     const interval = 1 / number('BURST', 'SR')
-    add(interval, cellsOf('BURST'), measurement => writeVelocity(0x15, measurement, text('BURST', 'CY')))
+    const burst = { samples: number('BURST', 'NS'), periodMs: 1000 * number('PLAN', 'MIBURST') }
+    const cells = { ...cellsOf(isOn('BURST', 'HR') ? 'BURSTHR' : 'BURST'), beams: cellsOf('BURST').beams }
+    add(interval, cells, measurement => writeVelocity(0x15, measurement, text('BURST', 'CY')), burst)
     if (isOn('BURST', 'ECHO') && settings.has('ECHO')) {
       const bins = {
         beams: 1,
@@ -97,7 +109,7 @@ export function planRecords({ family, serialNumber, settings }: Measurer): Sourc
         cellSize: number('ECHO', 'BINSIZE'),
         blanking: number('ECHO', 'BD'),
       }
-      add(interval, bins, measurement => writeEcho(measurement, number('ECHO', 'FREQ1')))
+      add(interval, bins, measurement => writeEcho(measurement, number('ECHO', 'FREQ1')), burst)
     }
     if (isOn('WAVEPROC', 'EN')) add(number('PLAN', 'MIBURST'), point, measurement => writeWaves(measurement))
   }
@@ -110,10 +122,17 @@ const point: Layout = { beams: 3, cells: 1, cellSize: 0.1, blanking: 0.1 }
 /** The records up to `toMs` after the start, in their order; `counters` holds how many of each source came before. */
 export function* makeRecords(sources: Source[], startMs: number, toMs: number, counters: number[]): Generator<Buffer> {
   for (;;) {
-    const times = sources.map(({ intervalMs }, index) => counters[index] * intervalMs)
+    const times = sources.map((source, index) => timeOfRecord(source, counters[index]))
     const next = Math.min(...times)
     if (!(next < toMs)) return
     const index = times.indexOf(next)
     yield sources[index].write(new Date(Math.round(startMs + next)), ++counters[index])
   }
+}
+
+/** In ms after the start, for the record that has `count` others before it. */
+function timeOfRecord({ intervalMs, burst }: Source, count: number): number {
+  if (!burst || !(burst.samples > 0)) return count * intervalMs
+  const pauseMs = Math.max(0, burst.periodMs - burst.samples * intervalMs)
+  return count * intervalMs + Math.floor(count / burst.samples) * pauseMs
 }
