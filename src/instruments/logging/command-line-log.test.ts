@@ -168,6 +168,26 @@ test('a login is followed also where its next prompt is late, and ends with its 
   expect(log.loginStep.value).toBeUndefined()
 })
 
+test('a reply that comes before the write is confirmed stands below its command, and is masked', async () => {
+  const { connection, close } = await connectPeer({ answer: () => '"DHCP","","","","sesame"\r\n' })
+  const line = connection.commandConnection.writable.getWriter()
+  let confirm = () => {}
+  const confirmed = new Promise<void>(resolve => (confirm = resolve))
+  const writable = new WritableStream<Uint8Array>({ write: bytes => line.write(bytes).then(() => confirmed) })
+  const device = createDevice()
+  await device.setConnection({ ...connection, commandConnection: { ...connection.commandConnection, writable } })
+  device.start()
+  const log = useCommandLineTool({ device, isConnected: () => device.isConnected })
+  const written = device.writeText('GETETH\r\n')
+  await vi.waitFor(() => expect(log.history.at(-1)?.type).toBe('INPUT'))
+  confirm()
+  await written
+  expect(log.history.slice(2).map(({ type }) => type)).toEqual(['OUTPUT', 'INPUT'])
+  expect(JSON.stringify(log.history)).not.toContain('sesame')
+  await device.disconnect()
+  await close()
+})
+
 test('a password never stands in the transcript', async () => {
   const { connection, close } = await connectPeer({ answer: () => undefined })
   const device = createDevice()

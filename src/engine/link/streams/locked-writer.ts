@@ -49,13 +49,14 @@ export function createLockedWriter(getSink: () => WritableStream<Uint8Array>): L
       if (!writer) throw notStarted()
       if (mutex.isLocked() && lockId !== currentLockId) throw lockedByOther()
       totalWritten += bytes.length
+      // Before the write: a reply can come sooner than the sink's confirmation, and must not stand above its command.
+      echoes.push(echo)
       const written = writer.write(bytes)
       // A sink may never settle once its link is gone, and the caller may hold the lock.
       await new Promise<void>((resolve, reject) => {
         waitingWrites.add(reject)
         written.then(resolve, reject).finally(() => waitingWrites.delete(reject))
       })
-      echoes.push(echo)
     },
     async acquireLock() {
       release = await mutex.acquire()
