@@ -40,7 +40,8 @@ async function chooseRecording(path: string) {
 }
 
 it('runs a function test, shows what the instrument measures, and gives it its settings back', async () => {
-  const { instrument, received } = await connect({ family: 'ondrel2', settings: 'PLAN FN="DEP01" MIAVG=900' })
+  const simulator = await connect({ family: 'ondrel2', settings: 'PLAN FN="DEP01" MIAVG=900' })
+  const { instrument, received } = simulator
   const plan = (name: string) => instrument.settings.get('PLAN')?.get(name)?.value
   await user.button('Start function test').click()
   await user.page.getByRole('tab', { name: 'DF7 Velocity data', selected: true }).waitFor()
@@ -62,6 +63,12 @@ it('runs a function test, shows what the instrument measures, and gives it its s
   expect(await valueOf('Time')).toBe(pausedAt)
   await user.button('Continue updating charts').click()
   await expectMoving(() => valueOf('Time'))
+  // Two records whose year is 64 off, under their old checksum.
+  for (let i = 0; i < 2; i++) simulator.damageRecord({ id: 0x26, dataByte: 24, bits: 0x40 })
+  const { recordsSent } = simulator
+  while (simulator.recordsSent < recordsSent + 3) {
+    expect(Math.abs(Date.parse(await valueOf('Time')) - Date.parse(pausedAt))).toBeLessThan(3_600_000)
+  }
   await user.button('Redraw dashboard').click()
   await user.page.locator('#SensorDataDashboard').getByText('Roll', { exact: true }).waitFor({ state: 'detached' })
 

@@ -17,6 +17,7 @@ import { findModel } from './models'
 import type { Family } from './models/model'
 import { listen, listenOnSerialLine, SerialEnd, type Line } from './peer/lines'
 import { createPeer, type Conduct } from './peer/peer'
+import { damageIfOrdered, type RecordDamage } from './records/frame'
 import { streamRecords, type RecordStream } from './records/stream'
 
 export interface SimulatorOptions {
@@ -82,6 +83,8 @@ export interface Simulator {
   order(order?: Order, times?: number): void
   /** The same for its file server. */
   orderFileServer(conduct?: FtpConduct): void
+  /** Flips these bits of a data byte in the next record of that id, on the line only: its checksum is then wrong. */
+  damageRecord(damage: RecordDamage): void
   /** Every command that its file server has received. */
   readonly ftpCommands: readonly string[]
   readonly upgrades: UpgradeOrders
@@ -124,6 +127,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   /** Puts records of the present measurement on the recorder; gives them back, the first ones behind the opening. */
   let record = (records: Buffer[]) => records
   let recordsSent = 0
+  const damages: RecordDamage[] = []
   const ftpCommands: string[] = []
   let ftpConduct: FtpConduct = {}
   let lines: Pick<Line, 'close'>[] = []
@@ -146,6 +150,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       else orders.length = 0
     },
     orderFileServer: (conduct = {}) => void (ftpConduct = conduct),
+    damageRecord: damage => void damages.push(damage),
     ftpCommands,
     letTimePass(ms) {
       const time = instrument.clock.now().getTime() + ms
@@ -197,7 +202,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     }
     measurement = streamRecords({ sources, start, delayMs: start - now, speed: options.speed ?? 1 }, async records => {
       const all = record(records)
-      if (isSending) await sendData(all)
+      if (isSending) await sendData(all.map(sound => damageIfOrdered(sound, damages)))
     })
   }
 

@@ -66,6 +66,16 @@ describe('ring', () => {
   })
 })
 
+test('a damaged record is counted, and reaches no reader', () => {
+  const newest = store.instantSubscribe('Echo')
+  const { rawRef } = store.rawSubscribe('Echo')
+  add(0, 1)
+  expect(store.addData(record(44, { isValid: false }))).toBeUndefined()
+  refresh()
+  expect([newest.value?.n, rawRef.value?.n, store.readRaw('Echo').n]).toEqual([0, [0], [0]])
+  expect(store.readRawCounts().get('Echo')?.count).toBe(2)
+})
+
 test('one refresh brings the newest record to some and every record since the last to others', () => {
   const newest = store.instantSubscribe('Echo')
   const { rawRef } = store.rawSubscribe('Echo')

@@ -28,7 +28,7 @@ interface PastOptions {
  *     onUnmounted(() => store.instantUnsubscribe('VelocityDataV3'))
  */
 export interface LiveDataStore {
-  /** Returns the record's time, if it has one. */
+  /** Returns the record's time, if it has one. A damaged record is only counted: no reader gets its values or time. */
   addData(record: LiveRecord): unknown
   /** The newest record; undefined until one arrives and after a reset. */
   instantSubscribe(className: string): LiveValue<StoredRecord | undefined>
@@ -123,7 +123,7 @@ export function createLiveDataStore(stores: readonly RecordRingBuffer[], refresh
       const { className, isValid } = record
       const { store } = entryOf(className)
       const isDataValid = readDataValidity(record)
-      const dateTime = store.addData(record)
+      const dateTime = isValid ? store.addData(record) : undefined
       const count = (counts.get(className)?.count ?? 0) + 1
       counts.set(className, { count, isPackageValid: isValid, ...(isDataValid !== undefined && { isDataValid }) })
       return dateTime
