@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref, watch } from 'vue'
 import type { AxisRange } from '../chart-types'
 import { ChartAxis } from '../plot/axis'
+import type { Chart } from '../plot/chart'
 import { bindAxisConfig, bindAxisRange, bindScrollingInterval, setCategoryTicks, useChartReset } from './axis-bindings'
 
 const now = 1_800_000_000_000
@@ -103,6 +104,21 @@ test('a category axis names the nearest category', () => {
   axis.follow(() => undefined)
   expect(axis.interval).toEqual({ start: expect.closeTo(-0.15), end: expect.closeTo(2.15) })
   expect([axis.formatValue(1.4), axis.formatValue(3.2)]).toEqual(['B', ''])
+})
+
+test('a reset shows data that lie outside the default interval, and all categories', async () => {
+  const [x, y] = [new ChartAxis(), new ChartAxis()]
+  const follow = () => [x, y].forEach(axis => axis.follow(() => ({ start: 18, end: 19 })))
+  setCategoryTicks(x, ['A', 'B'])
+  bindAxisConfig(y, { intervalDefault: { start: -5, end: 17 } })
+  await useChartReset({}).resetChart({ x, y } as Chart)
+  follow()
+  expect([x.interval, y.interval]).toEqual([x.defaultInterval, { start: 18, end: 19 }])
+  y.follow(() => ({ start: 18.5, end: 20 }))
+  expect(y.interval).toEqual({ start: 18, end: 20 })
+  y.fit()
+  follow()
+  expect(y.interval).toEqual({ start: -5, end: 17 })
 })
 
 test('a reset puts back copies, but leaves a line that had no value', async () => {

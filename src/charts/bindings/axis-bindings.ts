@@ -112,8 +112,8 @@ export function useChartReset(values: Record<string, Ref<unknown>>): { resetChar
         if (name !== 'xLineValue' || copy !== undefined) values[name].value = copyOf(copy)
       }
       await nextTick()
-      chart?.x.fit()
-      chart?.y.fit()
+      chart?.x.fit('data')
+      chart?.y.fit('data')
     },
   }
 }

@@ -110,9 +110,9 @@ export function useChart({ props, values, getContainer, onClick, bindContent, ..
   /** A range that the old chart only wrote while it followed its data must not hold the new one still. */
   function keepFollowing(previous: Chart, built: Chart) {
     for (const side of ['x', 'y'] as const) {
-      const { isStopped, interval } = previous[side]
+      const { isStopped, interval, fitTarget } = previous[side]
       const { start, end } = built[side].interval
-      if (!isStopped && start === interval.start && end === interval.end) built[side].fit()
+      if (!isStopped && start === interval.start && end === interval.end) built[side].fit(fitTarget)
     }
   }
 

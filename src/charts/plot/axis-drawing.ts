@@ -79,7 +79,8 @@ export function drawAxisTitles(context: CanvasRenderingContext2D, chart: Chart, 
 
   function write(axis: ChartAxis, middle: number, length: number, topOf: (lineCount: number) => number) {
     if (!axis.look.isVisible) return
-    const room = length + 22 * pixelRatio
+    const overhang = axis === chart.y ? plotPadding.top + plotPadding.bottom : 22
+    const room = length + overhang * pixelRatio
     const lines = listTitleLines(axis, length / pixelRatio)
     lines.forEach((line, index) => {
       // A little squeezed it can still be read.

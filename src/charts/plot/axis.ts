@@ -10,6 +10,8 @@ interface AxisLook {
   ticks: TickStrategy
 }
 
+type FitTarget = 'default' | 'data'
+
 /**
  * What one axis shows. It follows its default interval and the data until an interval is set, and again after `fit`;
  * a scrolling axis follows the clock instead.
@@ -27,6 +29,9 @@ export class ChartAxis extends Events<'intervalchange' | 'invalidate'> {
 
   #interval: AxisRange = { start: 0, end: 1 }
   #isStopped = false
+  #fitTarget: FitTarget = 'default'
+  /** Of all data since the last `fit`. */
+  #widestExtent?: AxisRange
   #liveWindow?: (now: number) => AxisRange
 
   get interval(): AxisRange {
@@ -54,6 +59,10 @@ export class ChartAxis extends Events<'intervalchange' | 'invalidate'> {
     return this.#isStopped
   }
 
+  get fitTarget(): FitTarget {
+    return this.#fitTarget
+  }
+
   get isLive(): boolean {
     return this.#liveWindow !== undefined
   }
@@ -68,9 +77,12 @@ export class ChartAxis extends Events<'intervalchange' | 'invalidate'> {
     if (this.#show(interval)) this.#isStopped = true
   }
 
-  /** Back to the default interval, or to the data where there is none. */
-  fit(): void {
+  /** Back to the default interval, or to the data where there is none or where that is asked for. */
+  fit(target: FitTarget = 'default'): void {
     if (this.isScrolling) return
+    // An axis that the user can't move, one of categories, has no other view than its default.
+    this.#fitTarget = this.isInteractive ? target : 'default'
+    this.#widestExtent = undefined
     this.#isStopped = false
     this.emit('invalidate')
   }
@@ -98,6 +110,7 @@ export class ChartAxis extends Events<'intervalchange' | 'invalidate'> {
   /** Before each drawing. The extent of the data is only asked for when it is needed. */
   follow(findExtent: () => AxisRange | undefined): void {
     if (this.#isStopped) return
+    if (this.defaultInterval && this.#fitTarget === 'data') return this.#widenTo(findExtent())
     const { start, end } = this.defaultInterval ?? {}
     if (start !== undefined && end !== undefined) return void this.#show({ start, end })
     const extent = findExtent()
@@ -118,6 +131,14 @@ export class ChartAxis extends Events<'intervalchange' | 'invalidate'> {
 
   formatValue(value: number): string {
     return this.look.ticks.format(value, Math.abs(this.#interval.end - this.#interval.start))
+  }
+
+  /** An axis that is meant to stand still must not jump with every sample, nor the charts that share its range. */
+  #widenTo(extent: AxisRange | undefined): void {
+    if (!extent) return
+    const { start, end } = this.#widestExtent ?? extent
+    this.#widestExtent = { start: Math.min(start, extent.start), end: Math.max(end, extent.end) }
+    this.#show(this.#withMargins(this.#widestExtent))
   }
 
   #withMargins({ start: low, end: high }: AxisRange): AxisRange {

@@ -34,6 +34,7 @@ export const dashboardMessages = defineMessages({
   Velocity: { en: 'Velocity', de: 'Geschwindigkeit', fr: 'Vitesse', es: 'Velocidad', pt: 'Velocidade', ja: '流速', zh: '流速' },
   Speed: { en: 'Speed', de: 'Betrag', fr: 'Module', es: 'Módulo', pt: 'Módulo', ja: '速さ', zh: '速率' },
   Direction: { en: 'Direction', de: 'Richtung', fr: 'Direction', es: 'Dirección', pt: 'Direção', ja: '方向', zh: '方向' },
+  'from east': { en: 'from east', de: 'ab Ost', fr: 'depuis l’est', es: 'desde el este', pt: 'desde o leste', ja: '東基準', zh: '自东起' },
   East: { en: 'East', de: 'Ost', fr: 'Est', es: 'Este', pt: 'Leste', ja: '東', zh: '东' },
   North: { en: 'North', de: 'Nord', fr: 'Nord', es: 'Norte', pt: 'Norte', ja: '北', zh: '北' },
   Up: { en: 'Up', de: 'Auf', fr: 'Haut', es: 'Arriba', pt: 'Cima', ja: '上', zh: '上' },
