@@ -46,12 +46,18 @@ export async function exchangeCommand(
       .pipeTo(parser.writable, { signal: pipe.signal, preventClose: true })
       .finally(() => sleep(settleMs))
       .then(() => Promise.reject(new Error('The connection ended before the reply was complete')))
-    const reply = readAll(reader, request.timeout)
+    // Records or noise that come in place of the reply break the silence too.
+    const wholeMs = request.wholeTimeout ?? getUsualWholeMs(silenceMs)
+    let startWholeTimer = () => {}
     const overdue = new Promise<never>((_, reject) => {
-      const wholeMs = request.wholeTimeout ?? getUsualWholeMs(request, silenceMs)
       if (wholeMs === undefined) return
-      wholeTimer = setTimeout(() => reject(new Error(`TIMEOUT. No complete reply in ${wholeMs}ms.`)), wholeMs)
+      startWholeTimer = () => {
+        clearTimeout(wholeTimer)
+        wholeTimer = setTimeout(() => reject(new Error(`TIMEOUT. No complete reply in ${wholeMs}ms.`)), wholeMs)
+      }
+      startWholeTimer()
     })
+    const reply = readAll(reader, request.timeout, isOpenEnded(request) ? startWholeTimer : undefined)
     const { commandString: command } = request
     const written =
       typeof command === 'string'
@@ -76,18 +82,20 @@ export async function exchangeCommand(
   }
 }
 
-/** Records or noise that come in place of the reply break the silence too. Only long lists may take any time. */
-function getUsualWholeMs({ multipleResponse, isBrief }: CommandRequest, silenceMs: number | undefined) {
-  if ((multipleResponse && !isBrief) || silenceMs === undefined) return undefined
-  return wholeReplyFactor * silenceMs + patienceMs
-}
+const getUsualWholeMs = (silenceMs?: number) =>
+  silenceMs === undefined ? undefined : wholeReplyFactor * silenceMs + patienceMs
 
-async function readAll(reader: ReadableStreamDefaultReader<unknown>, timeoutMs: number | undefined) {
+/** A long list may take any time, as long as its values keep coming. */
+const isOpenEnded = ({ multipleResponse, isBrief, wholeTimeout }: CommandRequest) =>
+  multipleResponse && !isBrief && wholeTimeout === undefined
+
+async function readAll(reader: ReadableStreamDefaultReader<unknown>, timeoutMs?: number, onValue?: () => void) {
   const values: unknown[] = []
   for (;;) {
     const next = reader.read()
     const { done, value } = await (timeoutMs === undefined ? next : withTimeout(timeoutMs, next))
     if (done) return values
+    onValue?.()
     if (value !== undefined && value !== null) values.push(value)
   }
 }

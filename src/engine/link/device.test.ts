@@ -336,6 +336,14 @@ test('a sender that never answers keeps nobody waiting for ever', async () => {
   expect(await device.sendBreak(false, undefined, 100)).toMatchObject({ success: false })
 })
 
+test('a list may take any time while its lines keep coming', async () => {
+  skipWaiting()
+  const { peer } = await connect()
+  const lines = Array<string>(60).fill('one line of a long log')
+  peer.behave({ refusal: ok(...lines), bytesPerSecond: 50 }, 1)
+  expect(await device.executeCommand(listRequest)).toEqual(lines)
+})
+
 test('the rest of the reply to a break is not the reply to a command that waited', async () => {
   const { peer } = await connect()
   peer.behave({ refusal: 'TAVREL AS\r\nVersion 1\r\nOK\r\n', cutAt: 11 }, 1)

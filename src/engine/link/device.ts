@@ -82,6 +82,9 @@ export interface Device {
   addEventListener: Events<DeviceEvents>['addEventListener']
   removeEventListener: Events<DeviceEvents>['removeEventListener']
 
+  /** Its link takes no more commands, though `isConnected` holds until the port is closed: on a serial line a second later. */
+  readonly isClosing: boolean
+
   // Observable: pages that read these are redrawn when they change.
   readonly connectionStats: ConnectionStats | undefined
   readonly isConnected: boolean
@@ -328,6 +331,9 @@ export function createDevice(): Device {
 
     get connectionStats() {
       return held.value && held.value.type !== 'FILE' ? readStats(held.value) : undefined
+    },
+    get isClosing() {
+      return held.value !== undefined && endings.has(held.value)
     },
     get isConnected() {
       return state.isConnected.value

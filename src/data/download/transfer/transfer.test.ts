@@ -165,6 +165,18 @@ test('an archive does without a log, but not without a file', async () => {
   expect(notices).toEqual(['Error while downloading file A.cfg', 'Error while downloading log: INST4321'])
 })
 
+test('stray bytes in place of the logs cost an archive no more than those', async () => {
+  skipWaiting()
+  const { instrument, target, saved, orders, peer, notices } = await start()
+  orders.conduct = command => {
+    if (command.includes('DEPLOYMENT')) peer.babble('\0', 2000)
+    return { silent: command.includes('LOG') }
+  }
+  const [group] = groupRecorderFiles([file], 'odl')
+  await Promise.race([downloadDatasetZip(instrument, group, transfer, target), sleep(60_000)])
+  expect([saved.has('A.zip'), notices.length]).toEqual([true, 3])
+})
+
 test.each(['A.odl', 'INST4321'])('a cancel while an archive waits for %s is no error', async name => {
   const { instrument, target, saved, orders, notices } = await start()
   orders.conduct = command => ({ silent: (transfer.isCanceled.value = command.includes(name)) })
