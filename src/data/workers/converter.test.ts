@@ -98,6 +98,11 @@ describe('a CSV file', () => {
     expect(messages).toEqual([{ type: 'trimmed', data: 2 }, state(ConversionState.done)])
   })
 
+  test('keeps the values of a record that waits for a whole one, however far behind that comes', async () => {
+    const records = [profileRecord({ pressure: 7, cells: 500 }), new Uint8Array(2e6), profileRecord({ pressure: 8 })]
+    expect(pick((await runConverter(CsvConverter, [records])).text, /^pressure$/)).toEqual(['pressure', '7', '8'])
+  })
+
   test('does not take its columns from a record that claims more than it holds', async () => {
     const boastful = profileRecord({ quality: [0], cells: 65535 })
     const { text } = await runConverter(CsvConverter, [[boastful, profileRecord()]])

@@ -104,7 +104,10 @@ export class Converter {
     throw new Error('Not implemented on Converter class')
   }
 
-  /** `visit` gets the sound records that were asked for; the loop gets the progress after each piece of the input. */
+  /**
+   * `visit` gets the sound records that were asked for, each valid during the call only; the loop gets the progress after
+   * each piece of the input.
+   */
   protected getStreamIterator(visit: (item: DatasetItem) => void): AsyncIterable<number> {
     const { stream, size } = concatFileStreams(this.files)
     const { validDatasetIds, dateRange } = this.cfg

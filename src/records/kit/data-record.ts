@@ -24,6 +24,8 @@ interface RecordStatics {
   getDataSize(bytes: Uint8Array): number
   /** The byte that tells the version of the data layout, where records have one. */
   getVersion(bytes: Uint8Array): number | undefined
+  /** A record that may do without a copy of its bytes, and so is valid only as long as they are. */
+  borrowing(bytes: Uint8Array): DataRecord
 }
 
 /** A record class that can be constructed from the bytes of one whole record. */
@@ -32,7 +34,7 @@ export type RecordType = RecordStatics & (new (bytes: Uint8Array) => DataRecord)
 const emptyChecksum = wordChecksum(new Uint8Array(0))
 const longestHeaderSum = 16
 
-/** The root of all records of both platforms. It owns copies of its bytes and decodes values when they are read. */
+/** The root of all records of both platforms. It owns copies of its bytes, unless made by `borrowing`, and decodes values when they are read. */
 export abstract class DataRecord {
   static validIds: readonly number[] = []
   static version: number | undefined
@@ -58,6 +60,10 @@ export abstract class DataRecord {
 
   static getVersion(_bytes: Uint8Array): number | undefined {
     return undefined
+  }
+
+  static borrowing(bytes: Uint8Array): DataRecord {
+    return new (this as unknown as RecordType)(bytes)
   }
 
   readonly rawHeader: Uint8Array
@@ -111,6 +117,11 @@ export abstract class DataRecord {
 
   get _statics(): RecordStatics {
     return this.constructor as unknown as RecordStatics
+  }
+
+  /** A record that outlasts the bytes that this one may have borrowed. */
+  toKept(): DataRecord {
+    return this
   }
 
   /** All values as one new object; fails with a RangeError when a value lies outside the data. */

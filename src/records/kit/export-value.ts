@@ -1,4 +1,5 @@
 import type { DataRecord } from './data-record'
+import { blockMemberReader } from './record'
 
 type Members = Record<string, unknown> | undefined
 
@@ -17,6 +18,23 @@ export function exportedValueReader(path: string): (record: DataRecord) => unkno
   let reader = readers.get(path)
   if (!reader) readers.set(path, (reader = createReader(path)))
   return reader
+}
+
+/** The same for a table, whose records are nearly all of the class of its first: quicker where a block is `byMember`. */
+export function columnValueReader(first: DataRecord, path: string): (record: DataRecord) => unknown {
+  const readAny = exportedValueReader(path)
+  const [name, member, ...deeper] = path.split('.')
+  const readMember = deeper.length === 0 && blockMemberReader(first, name, member)
+  if (!readMember) return readAny
+  const type = first.constructor
+  return record => {
+    try {
+      return record.constructor === type ? readMember(record) : readAny(record)
+    } catch (error) {
+      if (error instanceof RangeError) return undefined
+      throw error
+    }
+  }
 }
 
 function createReader(path: string): (record: DataRecord) => unknown {

@@ -1,5 +1,5 @@
 import { ExportLevel } from '@/records/export-level'
-import { DataRecord } from './data-record'
+import { DataRecord, type RecordType } from './data-record'
 import { ownCopy } from './own-copy'
 import type { StorageSchema, StorageSchemaEntry } from './schema'
 
@@ -31,6 +31,10 @@ export class OrvexDataRecord extends DataRecord {
     return bytes[bytes[1]]
   }
 
+  static override borrowing(bytes: Uint8Array): DataRecord {
+    return new this(bytes, true)
+  }
+
   static validateHeader(bytes: Uint8Array): boolean {
     return this.validIds.includes(bytes[2]) && hasSoundHeader(bytes)
   }
@@ -41,9 +45,9 @@ export class OrvexDataRecord extends DataRecord {
   readonly headerCheckSumCalculated: number
   readonly dataCheckSumCalculated: number
 
-  constructor(bytes: Uint8Array) {
+  constructor(bytes: Uint8Array, isBorrowed = false) {
     // One copy for both parts. The checksums are taken from the given bytes: they mostly lie in one large buffer.
-    const own = ownCopy(bytes)
+    const own = isBorrowed ? bytes : ownCopy(bytes)
     const headerSize = Math.min(bytes[1] ?? 0, bytes.length)
     super(own.subarray(0, headerSize), own.subarray(headerSize))
     const statics = new.target
@@ -77,6 +81,11 @@ export class OrvexDataRecord extends DataRecord {
 
   get checkSumOk(): boolean {
     return this.headerCheckSumOk && this.dataCheckSumOk
+  }
+
+  override toKept(): DataRecord {
+    const { rawHeader, rawData } = this
+    return new (this.constructor as RecordType)(new Uint8Array(rawHeader.buffer, rawHeader.byteOffset, rawHeader.length + rawData.length))
   }
 
   override toStorageSchema(length = 1000, chunk = 1000): StorageSchema {

@@ -15,6 +15,7 @@ interface BlockField<T = unknown, R = never> extends Field<T, R> {
   /** Bytes per unit of the length getter. */
   lengthUnit: number
   lenient: boolean
+  byMember: boolean
 }
 
 type OrEmpty<T> = T extends readonly unknown[] ? T : Partial<T>
@@ -23,13 +24,20 @@ type OrEmpty<T> = T extends readonly unknown[] ? T : Partial<T>
  * A block of the variable part. Blocks follow one another without gaps in the order of the table, behind those of the
  * base class. An absent block reads as an empty list or group; one that runs past the end of the data fails with a
  * RangeError, unless `lenient` leaves the matter to its content. The record also gets the getter `_<name>Length`.
+ * `byMember` lets exports read one member of a group without the others, in a fraction of the time: for records that come by
+ * the million, and groups of which no member fails while the block lies within the data.
  */
-export function block<T, R1, R2>(length: BlockLength<R1>, content: Field<T, R2>, options: { lengthUnit?: number; lenient?: boolean } = {}): BlockField<OrEmpty<T>, NoInfer<R1 & R2> & WithBlocks> {
+export function block<T, R1, R2>(
+  length: BlockLength<R1>,
+  content: Field<T, R2>,
+  options: { lengthUnit?: number; lenient?: boolean; byMember?: boolean } = {},
+): BlockField<OrEmpty<T>, NoInfer<R1 & R2> & WithBlocks> {
   return {
     ...(content as Field<OrEmpty<T>, R2>),
     blockLength: length,
     lengthUnit: options.lengthUnit ?? 1,
     lenient: options.lenient ?? false,
+    byMember: options.byMember ?? false,
   }
 }
 
@@ -180,12 +188,34 @@ function layoutUpTo(record: DataRecord, blocks: LocatedBlock[], index: number): 
   return layout
 }
 
+/** Undefined for a block that is absent or runs past the end of the data. */
+function startOfWholeBlock(record: DataRecord, blocks: LocatedBlock[], index: number): number | undefined {
+  const layout = layoutUpTo(record, blocks, index)
+  const start = layout[2 * index]
+  const length = layout[2 * index + 1]
+  return length === absent || start + length > record._dataView.byteLength ? undefined : start
+}
+
+const blocksOf = (record: DataRecord) => (record.constructor as unknown as ConcreteBase)._blocks ?? []
+
 /** The offset in the data part at which a block begins, for those who change recorded data in place. */
 export function startOfBlock(record: DataRecord, name: string): number {
-  const blocks = (record.constructor as unknown as ConcreteBase)._blocks ?? []
+  const blocks = blocksOf(record)
   const index = blocks.findIndex(located => located.name === name)
   if (index < 0) throw new Error(`${record.className} has no block ${name}`)
   return layoutUpTo(record, blocks, index)[2 * index]
+}
+
+/** Reads one member of the block `name` in records of the class of `example`; undefined unless that block is `byMember`. */
+export function blockMemberReader(example: DataRecord, name: string, member: string): ((record: DataRecord) => unknown) | undefined {
+  const blocks = blocksOf(example)
+  const index = blocks.findLastIndex(located => located.name === name)
+  const read = blocks[index]?.byMember && (blocks[index].members?.[member] as Partial<Reading> | undefined)?.read
+  if (!read) return undefined
+  return record => {
+    const start = startOfWholeBlock(record, blocks, index)
+    return start === undefined ? undefined : read(record, start)
+  }
 }
 
 /**
@@ -194,17 +224,15 @@ export function startOfBlock(record: DataRecord, name: string): number {
  */
 export function storedSamplesFinder(example: DataRecord, name: string): ((record: DataRecord) => StoredSamples | undefined) | undefined {
   const type = example.constructor
-  const blocks = (type as unknown as ConcreteBase)._blocks ?? []
+  const blocks = blocksOf(example)
   const index = blocks.findLastIndex(located => located.name === name)
   const stored = blocks[index]?.stored
   if (!stored) return undefined
   return record => {
     if (record.constructor !== type) return undefined
     try {
-      const layout = layoutUpTo(record, blocks, index)
-      const start = layout[2 * index]
-      const length = layout[2 * index + 1]
-      return length === absent || start + length > record._dataView.byteLength ? undefined : stored(record, start)
+      const start = startOfWholeBlock(record, blocks, index)
+      return start === undefined ? undefined : stored(record, start)
     } catch (error) {
       if (error instanceof RangeError) return undefined
       throw error

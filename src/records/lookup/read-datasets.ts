@@ -1,7 +1,7 @@
 import { sleep } from '@/base/timing'
 import { RecordFramer, type TakeRecord } from '@/records/framing'
 import { DataRecord, exportedValue } from '@/records/kit'
-import { createDataset } from './record-lookup'
+import { recordClassLookup } from './record-lookup'
 
 export interface DatasetItem {
   dataset: DataRecord
@@ -55,7 +55,7 @@ export async function* readDatasets(stream: ReadableStream<Uint8Array>, options:
     }
   }
   try {
-    for await (const _ of visitDatasets(stream, options, item => found.push(item))) yield* handOn()
+    for await (const _ of visitDatasets(stream, options, item => found.push({ ...item, dataset: item.dataset.toKept() }))) yield* handOn()
   } catch (failure) {
     yield* handOn()
     throw failure
@@ -65,6 +65,7 @@ export async function* readDatasets(stream: ReadableStream<Uint8Array>, options:
 /**
  * The same for whole recordings, several times faster: `visit` gets each record as it is found, and the loop gets the
  * progress after each chunk of the file, where it may wait for whatever the visits have left to do.
+ * A record is valid during its visit only, for fresh memory for copies would take half of the time: keep its `toKept()`.
  *
  *     for await (const progress of visitDatasets(file.stream(), { size: file.size }, addRow)) await writeRows()
  */
@@ -80,7 +81,7 @@ export async function* visitDatasets(stream: ReadableStream<Uint8Array>, options
     bytesRead += record.length
     const idx = count++
     if (validIds.size > 0 && !validIds.has(id)) return DataRecord.calcCheckSum(record, header_size) === data_checksum
-    const dataset = createDataset(id, version, record)
+    const dataset = recordClassLookup(id, version).borrowing(record)
     const { checkSumOk } = dataset
     if (isWithin(dataset, dateRange) && (checkSumOk || admitDamaged(dataset, invalidAction))) visit({ dataset, idx, bytesRead, progress: getProgress() })
     return checkSumOk
@@ -103,7 +104,7 @@ export async function* visitDatasets(stream: ReadableStream<Uint8Array>, options
 
 function admitDamaged(dataset: DataRecord, invalidAction: ReadOptions['invalidAction']): boolean {
   if (invalidAction === 'error') throw new Error(`Checksum error for dataset: ${dataset.className}`)
-  if (invalidAction === 'log') console.warn('Checksum error for dataset:', dataset)
+  if (invalidAction === 'log') console.warn('Checksum error for dataset:', dataset.toKept())
   return invalidAction !== 'skip'
 }
 

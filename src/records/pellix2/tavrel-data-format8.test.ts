@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { ExportLevel } from '@/records/export-level'
-import { exportedValue } from '@/records/kit'
+import { columnValueReader, exportedValue } from '@/records/kit'
 import { f32s, i16s, layOut, setFlags, u16s, u32s } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { TavrelDataFormat8 } from './tavrel-data-format8'
@@ -124,6 +124,12 @@ describe('TavrelDataFormat8', () => {
     expect(() => record.probeCheckData).toThrow(RangeError)
     expect(() => record.seapointStmsData).toThrow(RangeError)
     expect(() => new TavrelDataFormat8(frame(200, [1])).toObject()).toThrow(RangeError)
+  })
+
+  test('exports the members of whole blocks, and none of a block that is cut or absent', () => {
+    const record = measurement(bit.velocity | bit.pressure, [...velocity, ...f32s(1.5)])
+    const paths = ['velocityData.velocity', 'pressureData.pressure', 'eulerAnglesData.heading']
+    expect(paths.map(path => columnValueReader(record, path)(record))).toEqual([[[0.5], [-0.25], [1.5]], undefined, undefined])
   })
 
   test('exports in the order of the schema', () => {

@@ -157,6 +157,7 @@ export class TavrelDataFormat8 extends record(
           { offset: 22, scale: 0.01 },
         ),
       }),
+      { byMember: true },
     ),
     pressureData: block(
       when('pressureIncluded', 8),
@@ -165,6 +166,7 @@ export class TavrelDataFormat8 extends record(
         pressure: f32(0, basic('Pressure measurement', { unit: 'dBar', precision: 3 }), bar => bar * 10),
         pressureSensorTemperature: f32(4, basic('Temperature measured by the pressure sensor', { unit: '°C', precision: 3 })),
       }),
+      { byMember: true },
     ),
     eulerAnglesData: block(
       when('eulerAnglesIncluded', 12),
@@ -173,6 +175,7 @@ export class TavrelDataFormat8 extends record(
         pitch: f32(4, basic('Pitch angle.', { unit: 'deg', precision: 2 })),
         roll: f32(8, basic('Roll angle.', { unit: 'deg', precision: 2 })),
       }),
+      { byMember: true },
     ),
     dcmData: block(
       when('directionCosineMatrixIncluded', 36),
@@ -240,6 +243,7 @@ export class TavrelDataFormat8 extends record(
           { offset: 14, scale: 0.01, noValue: -32768 },
         ),
       }),
+      { byMember: true },
     ),
     rinkoEcData: block(
       when('rinkoEcIncluded', 12),

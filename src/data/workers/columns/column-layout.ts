@@ -1,5 +1,5 @@
 import type { ConversionConfig } from '@/data/workers/conversion-config'
-import { exportedValueReader, type DataRecord } from '@/records/kit'
+import { columnValueReader, type DataRecord } from '@/records/kit'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
 import { recordCoordinateSystem } from './coordinate-systems'
 import type { ExportColumn } from './export-columns'
@@ -29,23 +29,19 @@ export interface ColumnLayout {
   isAsStored(record: DataRecord): boolean
 }
 
+type Reading = Pick<ColumnLayout, 'read' | 'isAsStored'>
+
 export function layOutColumn(record: DataRecord, column: ExportColumn, job: Job): ColumnLayout {
-  const readStored = exportedValueReader(column.path)
+  const readStored = columnValueReader(record, column.path)
   const first = readStored(record)
   const kind = kindOf(column, first)
-  const layout: ColumnLayout = { column, kind, first, rowNames: [], read: readStored, isAsStored: () => true }
-  if (kind === 'value' || kind === 'date') return layout
-  if (kind === 'matrix') Object.assign(layout, layOutMatrix(record, first as Rows, column, job))
-
-  const { read } = layout
-  const [rows, cells] = [lengthOf(first), lengthOf((first as unknown[])[0])]
-  layout.read = later => {
-    const value = read(later)
-    if (!Array.isArray(value) || value.length === 0) return undefined
-    if (value.length > rows || lengthOf(value[0]) > cells) job.onTrimmed?.(later)
-    return value
-  }
-  return layout
+  const rowNames = kind === 'matrix' ? namedRows(first as Rows, record, column, job).map(row => row.name) : []
+  const { read, isAsStored }: Reading =
+    kind === 'matrix' && isVelocityColumn(column)
+      ? velocityReading(record, column, rowNames, job)
+      : { read: readStored, isAsStored: () => true }
+  const isList = kind !== 'value' && kind !== 'date'
+  return { column, kind, first, rowNames, isAsStored, read: isList ? listReader(read, first as unknown[], job) : read }
 }
 
 export const lengthOf = (value: unknown): number => (Array.isArray(value) ? value.length : 0)
@@ -61,23 +57,36 @@ function kindOf({ type, path, complex }: ExportColumn, value: unknown): ColumnKi
   return value.length === 3 && lengthOf(value[0]) === 3 && /matrix/i.test(path) ? 'rotation' : 'matrix'
 }
 
-function layOutMatrix(record: DataRecord, first: Rows, column: ExportColumn, { cfg, sensorConfig, onTrimmed }: Job) {
+function namedRows(matrix: Rows, record: DataRecord, column: ExportColumn, { cfg, sensorConfig }: Job) {
   const { preferredCoordinateSystem } = cfg
   const options = { namePrefix: column.name, sensorConfig, col: column, preferredCoordinateSystem }
-  const rowNames = velocityColumns(first, record, options).rows.map(row => row.name)
-  const readStored = exportedValueReader(column.path)
-  if (!isVelocityColumn(column)) return { rowNames }
+  return velocityColumns(matrix, record, options).rows
+}
 
-  const firstSystem = recordCoordinateSystem(record)
-  const isFirstAsStored = !needsTransform(record, preferredCoordinateSystem)
+/** Velocities come in the system asked for, each row at the place of its name. */
+function velocityReading(first: DataRecord, column: ExportColumn, rowNames: string[], job: Job): Reading {
+  const readStored = columnValueReader(first, column.path)
+  const firstSystem = recordCoordinateSystem(first)
+  const isFirstAsStored = !needsTransform(first, job.cfg.preferredCoordinateSystem)
   const isAsStored = (later: DataRecord) => isFirstAsStored && recordCoordinateSystem(later) === firstSystem
   const read = (later: DataRecord) => {
     const matrix = readStored(later)
     if (lengthOf(matrix) === 0 || isAsStored(later)) return matrix
     // By name: where two plans take turns, the beam velocities of one must not pass for the other's East and North.
-    const { rows } = velocityColumns(matrix as Rows, later, options)
-    if (rows.some(row => !rowNames.includes(row.name))) onTrimmed?.(later)
+    const rows = namedRows(matrix as Rows, later, column, job)
+    if (rows.some(row => !rowNames.includes(row.name))) job.onTrimmed?.(later)
     return rowNames.map(name => rows.find(row => row.name === name)?.values)
   }
-  return { rowNames, read, isAsStored }
+  return { read, isAsStored }
+}
+
+/** An empty list counts as none, and one with more rows or cells than the first is told to the job. */
+function listReader(read: Reading['read'], first: unknown[], job: Job): Reading['read'] {
+  const [rows, cells] = [first.length, lengthOf(first[0])]
+  return later => {
+    const list = read(later)
+    if (!Array.isArray(list) || list.length === 0) return undefined
+    if (list.length > rows || lengthOf(list[0]) > cells) job.onTrimmed?.(later)
+    return list
+  }
 }

@@ -1,5 +1,5 @@
 import type { ConversionConfig } from '@/data/workers/conversion-config'
-import { exportedValue, exportedValueReader, type DataRecord, type ExportConfigEntry } from '@/records/kit'
+import { columnValueReader, exportedValue, type DataRecord, type ExportConfigEntry } from '@/records/kit'
 
 export { exportedValue as valueAtPath }
 
@@ -23,7 +23,7 @@ export function selectExportColumns(record: DataRecord, cfg: ColumnConfig): Expo
 export function createSurplusCheck(first: DataRecord, cfg: ColumnConfig): (later: DataRecord) => boolean {
   const readers = entriesOf(first, cfg)
     .filter(({ path }) => !hasExportValue(first, path))
-    .map(({ path }) => exportedValueReader(path))
+    .map(({ path }) => columnValueReader(first, path))
   return later => readers.some(read => isValue(read(later), later))
 }
 

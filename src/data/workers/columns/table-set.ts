@@ -35,7 +35,7 @@ export function createTableSet<Key, T extends Table>(open: (first: DataRecord, k
       let entry = entries.get(key)
       if (entry?.table) return entry.table.add(record, idx)
       if (!entry) entries.set(key, (entry = { held: [] }))
-      entry.held.push([record, idx])
+      entry.held.push([record.toKept(), idx])
       if (isWhole(record)) openTable(key, entry, record)
       else if (entry.held.length === mostHeldRecords) openTable(key, entry, entry.held[0][0])
     },
