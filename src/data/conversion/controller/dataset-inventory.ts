@@ -24,6 +24,7 @@ export interface DatasetSummary {
 export type PressurePoint = [time: Date, pressure: number]
 
 export interface DatasetInventory {
+  /** A damaged record is only counted. */
   addDataset(record: DataRecord): void
   /** Empty, or the earliest and the latest time. */
   readonly range: Date[]
@@ -55,9 +56,10 @@ export function createDatasetInventory(): DatasetInventory {
       let summary = datasets.get(id)
       if (!summary) datasets.set(id, (summary = summarize(record)))
       summary.count++
-      if (!checkSumOk) summary.nInvalid++
-      // A damaged text could hold a wrong transfer matrix, and with it change every velocity.
-      else if (id === STRING_DATA_ID) configuration ??= record as StringData
+      if (!checkSumOk) return void summary.nInvalid++
+      const isFirstSound = summary.count === summary.nInvalid + 1
+      if (isFirstSound) Object.assign(summary, describe(record))
+      if (id === STRING_DATA_ID) configuration ??= record.toKept() as StringData
 
       const date = readTime(record)
       const time = date instanceof Date ? date.getTime() : NaN
@@ -65,7 +67,7 @@ export function createDatasetInventory(): DatasetInventory {
       if (time < earliest) earliest = time
       if (time > latest) latest = time
       const pressure = readPressure(record) ?? readGroupPressure(record)
-      if (checkSumOk && typeof pressure === 'number') pressures.add(time, pressure)
+      if (typeof pressure === 'number') pressures.add(time, pressure)
     },
     get range() {
       return earliest <= latest ? [new Date(earliest), new Date(latest)] : []
@@ -88,17 +90,16 @@ export function createDatasetInventory(): DatasetInventory {
   }
 }
 
-function summarize(record: DataRecord): DatasetSummary {
+function summarize({ id, label, className }: DataRecord): DatasetSummary {
+  const supportCoordinateTransformation = supportsCoordinateTransform(id)
+  return { value: id, label, className, count: 0, nInvalid: 0, supportCoordinateTransformation, units: {} }
+}
+
+/** What follows from a record's data, and so needs a sound one: the class goes by the first data byte. */
+function describe(record: DataRecord): Pick<DatasetSummary, 'label' | 'className' | 'units'> {
   const columns = selectExportColumns(record, { level: ExportLevel.all, useAllDecimals: false })
-  return {
-    value: record.id,
-    label: record.label,
-    className: record.className,
-    count: 0,
-    nInvalid: 0,
-    supportCoordinateTransformation: supportsCoordinateTransform(record.id),
-    units: Object.fromEntries(columns.flatMap(({ name, unit }) => (unit ? [[name, unit]] : []))),
-  }
+  const units = Object.fromEntries(columns.flatMap(({ name, unit }) => (unit ? [[name, unit]] : [])))
+  return { label: record.label, className: record.className, units }
 }
 
 /** The Pellix2 names itself in a READID line. */

@@ -38,11 +38,11 @@ afterEach(() => {
 })
 
 describe('the scan', () => {
-  test('counts all records, but takes pressures and the configuration from sound ones only', async () => {
+  test('counts all records, but takes times, pressures, units and the configuration from sound ones only', async () => {
     const { converter, errors } = setUp([
       damaged(textRecord('ID,STR="Wrong",SN=1')),
       textRecord('\x10READID,STR="Pellix",SN=7'),
-      damaged(profileRecord({ minute: 1 })),
+      damaged(profileRecord({ minute: 1, velocities: [] })),
       profileRecord({ minute: 2, pressure: 11 }),
       // Too short for the date that its class looks for.
       frame(65, [1, 2, 3, 4]),
@@ -61,10 +61,26 @@ describe('the scan', () => {
       ],
       stringData: 'READID,STR="Pellix",SN=7',
       sensorConfig: { ID: { STR: 'Pellix', SN: 7 } },
-      range: [minute(1), minute(2)],
+      range: [minute(2), minute(2)],
       pressureData: [[minute(2), 11]],
     })
     expect(errors).toEqual(['Invalid Data: 2 invalid data packages found, these will be skipped during conversion.'])
+  })
+
+  const sound = Array.from({ length: 20 }, () => profileRecord())
+  test.each<[string, Uint8Array[], RegExp[]]>([
+    ['records overwritten by zeros', [...sound, new Uint8Array(5000), ...sound], [/^Invalid Data: 5000 bytes belong/]],
+    ['both kinds of damage at once', [damaged(sound[0]), new Uint8Array(5000)], [/: 1 invalid .* 5000 bytes belong/]],
+    ['nothing for ends that are cut', [sound[0].subarray(1), ...sound, sound[0].subarray(0, -1)], []],
+  ])('tells of %s', async (_, records, notices) => {
+    const { converter, errors } = setUp(records)
+    await converter.loadFileMeta()
+    expect(errors).toEqual(notices.map(notice => expect.stringMatching(notice)))
+  })
+
+  test('keeps the configuration of a recording that is longer than its read buffer', async () => {
+    const { converter } = setUp([textRecord('ID,STR="Long",SN=7'), ...new Array<Uint8Array>(20_000).fill(sound[0])])
+    expect((await converter.loadFileMeta()).sensorConfig.ID).toEqual({ STR: 'Long', SN: 7 })
   })
 
   test('thins out a long pressure series evenly, and keeps both its ends', () => {

@@ -61,7 +61,15 @@ interface FileConverter {
   cancel(): void
 }
 
+interface Scan {
+  inventory: DatasetInventory
+  /** Of no record; 0 when they are no more than a sound recording may have. */
+  strayBytes: number
+}
+
 const pressurePreviewLength = 1000
+/** Such as the replies of the instrument in a recorded stream. */
+const harmlessStrayBytes = 1024
 
 export const emptyFileMeta = (): FileMeta => ({
   content: [],
@@ -122,18 +130,23 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     }
   }
 
-  async function scanFiles(abortController: AbortController): Promise<DatasetInventory> {
+  async function scanFiles(abortController: AbortController): Promise<Scan> {
     const inventory = createDatasetInventory()
     const { stream, size } = concatFileStreams(files)
-    const reading = visitDatasets(stream, { size, abortController, invalidAction: 'log' }, ({ dataset }) => {
+    let [recordBytes, longestRecord] = [0, 0]
+    const reading = visitDatasets(stream, { size, abortController, invalidAction: 'log' }, ({ dataset, bytesRead }) => {
+      longestRecord = Math.max(longestRecord, bytesRead - recordBytes)
+      recordBytes = bytesRead
       if (!cfg.ignoreDatasetIds.includes(dataset.id)) inventory.addDataset(dataset)
     })
     for await (const progress of reading) reportProgress(progress)
     reportProgress(1)
-    return inventory
+    // A recording may begin and end in the middle of a record.
+    const strayBytes = size - recordBytes
+    return { inventory, strayBytes: strayBytes > 2 * longestRecord + harmlessStrayBytes ? strayBytes : 0 }
   }
 
-  function acceptScan(inventory: DatasetInventory): FileMeta {
+  function acceptScan({ inventory, strayBytes }: Scan): FileMeta {
     const { content, stringData, sensorConfig, range } = inventory
     if (content.length === 0) {
       reportError('No Content', 'No valid data packages found in the file, please check the file.')
@@ -141,12 +154,12 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     }
     setScanned(inventory)
     const invalidCount = content.reduce((sum, { nInvalid }) => sum + nInvalid, 0)
-    if (invalidCount > 0) {
-      reportError(
-        'Invalid Data',
-        `${invalidCount} invalid data packages found, these will be skipped during conversion.`,
-      )
-    }
+    const damages = [
+      invalidCount > 0 && `${invalidCount} invalid data packages found, these will be skipped during conversion.`,
+      strayBytes > 0 &&
+        `${strayBytes} bytes belong to no data package and will be skipped: measurements may be missing there.`,
+    ].filter(text => text !== false)
+    if (damages.length > 0) reportError('Invalid Data', damages.join(' '))
     return {
       content,
       stringData,
