@@ -1,5 +1,6 @@
-import { lengthOf, type ColumnLayout } from '@/data/workers/columns/column-layout'
-import { storedSamplesFinder, type DataRecord, type StoredSamples } from '@/records/kit'
+import type { ColumnLayout } from '@/data/workers/columns/column-layout'
+import { decodersOf, storedBlockOf } from '@/data/workers/columns/stored-block'
+import type { DataRecord, StoredSamples } from '@/records/kit'
 import type { TextBuffer } from './text-buffer'
 
 /** Writes the fields of a column, each behind its delimiter; false, with nothing written, when it can't. */
@@ -20,28 +21,18 @@ const tooLong = 255
  * that is no such block.
  */
 export function createBlockWriter(first: DataRecord, layout: ColumnLayout, delimiter: string): BlockWriter | undefined {
-  const { column, kind, isAsStored } = layout
-  const find = storedSamplesFinder(first, column.path)
-  const shape = find?.(first)
-  if (!find || !shape || !['u8', 'u16', 'i16'].includes(shape.type)) return undefined
-  if (kind !== 'list' && kind !== 'matrix' && kind !== 'objectArray') return undefined
-  const keys =
-    kind === 'objectArray' && lengthOf(layout.first) > 0 ? Object.keys((layout.first as object[])[0]) : undefined
-  const toText = (value: unknown) => delimiter + column.strConverter(value)
-
-  const createTables = ({ type, scale, noValue, noValueAs, members }: StoredSamples): TextTable[] => {
-    const count = type === 'u8' ? 1 << 8 : 1 << 16
-    if (keys && members) return keys.map(key => new TextTable(count, word => toText(members[key].decode(word, 0))))
-    const sampleOf = (stored: number) => (stored === noValue ? noValueAs : stored * scale)
-    return [new TextTable(count, bits => toText(sampleOf(type === 'i16' ? (bits << 16) >> 16 : bits)))]
-  }
+  const block = storedBlockOf(first, layout)
+  if (!block) return undefined
+  const createTables = (samples: StoredSamples) =>
+    decodersOf(samples).map(
+      decode => new TextTable(1 << (8 * block.bytes), bits => delimiter + layout.column.strConverter(decode(bits))),
+    )
 
   const scales: number[] = []
   const tablesByScale: TextTable[][] = []
   return (record, text) => {
-    const samples = find(record)
-    if (!samples || samples.rows !== shape.rows || samples.columns !== shape.columns || !isAsStored(record))
-      return false
+    const samples = block.find(record)
+    if (!samples) return false
     let index = scales.indexOf(samples.scale)
     if (index < 0) {
       if (scales.length === mostScales) return false

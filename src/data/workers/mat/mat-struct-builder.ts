@@ -4,23 +4,29 @@ import { createSurplusCheck, selectExportColumns, valueAtPath } from '@/data/wor
 import { createTableSet } from '@/data/workers/columns/table-set'
 import type { DataRecord } from '@/records/kit'
 import { EchosounderRawData } from '@/records/veyra/echosounder-raw-data'
-import { buildNumericMatrix, bytesOf } from './mat-elements'
+import { buildNumericMatrix, buildNumericMatrixHeader, bytesOf } from './mat-elements'
 import { fieldsOf, scalarField, type MatFieldValues } from './mat-fields'
-import { MatClass, MatDataType, type MatField, type MatStruct } from './mat-types'
-import { matDataTypeFor, pickNumericType, widenKind, type NumericKind } from './numeric-kinds'
+import { elementSize, MatClass, MatDataType, type MatField, type MatStruct, type PiecewiseMatField } from './mat-types'
+import { chooseKind, matDataTypeFor, type NumericKind } from './numeric-kinds'
+import { createStoredRows } from './stored-rows'
+import type { ValueAccumulator } from './value-accumulator'
+
+/** Of a field on its way into the file. */
+const pieceBytes = 512 * 1024
 
 interface MatStructBuilder {
   addDataset(record: DataRecord, idx: number): void
-  /** One for each group of records; lets go of their values. */
+  /** One for each group of records. A field lets go of its values once it is written. */
   getDataStructs(): MatStruct[]
   getUnitsStructs(): MatStruct[]
   /** One, or none for a configuration without a serial number. */
   getConfigStructs(): MatStruct[]
 }
 
-export function createMatStructBuilder(job: Job): MatStructBuilder {
-  const groupSet = createTableSet((first, _label: string) => openGroup(first, job))
-  const structsOf = (prefix: string, getFields: (group: Group) => MatField[]) =>
+/** `useStoredRows` is switched off only to compare the two ways. */
+export function createMatStructBuilder(job: Job, useStoredRows = true): MatStructBuilder {
+  const groupSet = createTableSet((first, _label: string) => openGroup(first, job, useStoredRows))
+  const structsOf = (prefix: string, getFields: (group: Group) => MatStruct['data']) =>
     [...groupSet.finish()].map(([label, group]) =>
       struct(camelCase(`${prefix} ${label}`, { preserveConsecutiveUppercase: true, locale: false }), getFields(group)),
     )
@@ -79,13 +85,18 @@ export function sanitizeMatText(text: string): string {
 
 type Group = ReturnType<typeof openGroup>
 
-function openGroup(first: DataRecord, job: Job) {
+function openGroup(first: DataRecord, job: Job, useStoredRows: boolean) {
   const columns = selectExportColumns(first, job.cfg)
   const hasSurplus = createSurplusCheck(first, job.cfg)
   const index = scalarField('idx', idx => idx)
   const sources = columns
-    .map(column => layOutColumn(first, column, job))
-    .map(layout => ({ read: layout.read, fields: fieldsOf(layout, first).filter(field => field.dim1 > 0) }))
+    .map(column => {
+      const layout = layOutColumn(first, column, job)
+      const fields = fieldsOf(layout, first).filter(field => field.dim1 > 0)
+      const stored = useStoredRows ? createStoredRows(first, layout) : undefined
+      if (stored) fields.forEach((field, i) => field.valuesReal.beginWith(stored.fields[i]))
+      return { read: layout.read, fields, stored }
+    })
     .filter(source => source.fields.length > 0)
   return {
     columns,
@@ -93,7 +104,8 @@ function openGroup(first: DataRecord, job: Job) {
     fields: sources.flatMap(source => source.fields),
     add(record: DataRecord, idx: number) {
       index.add(idx)
-      for (const { read, fields } of sources) {
+      for (const { read, fields, stored } of sources) {
+        if (stored?.add(record)) continue
         const value = read(record)
         for (const field of fields) field.add(value)
       }
@@ -102,34 +114,41 @@ function openGroup(first: DataRecord, job: Job) {
   }
 }
 
-function struct(name: string, data: MatField[]): MatStruct {
+function struct(name: string, data: MatStruct['data']): MatStruct {
   return { name, numElements: data.length, dimension: [1, 1], matClass: MatClass.mxSTRUCT_CLASS, data }
 }
 
 function numericField(
   { name, dim1, complex, valuesReal, valuesImag }: MatFieldValues,
   fixedKind?: NumericKind,
-): MatField {
-  const kind =
-    fixedKind ??
-    widenKind(pickNumericType(valuesReal.firstValues()), [...valuesReal.pages(), ...(valuesImag?.pages() ?? [])])
-  const real = valuesReal.toTypedArray(kind)
-  valuesReal.clear()
-  const imaginary = valuesImag?.toTypedArray(kind)
-  valuesImag?.clear()
-  const array = {
-    name,
-    dataType: matDataTypeFor(kind),
-    numElements: real.length,
-    dimension: [dim1, real.length / dim1],
-    realData: bytesOf(real),
-    imaginaryData: imaginary && bytesOf(imaginary),
-    isComplex: complex,
+): PiecewiseMatField {
+  const kind = fixedKind ?? chooseKind([...valuesReal.pages(), ...(valuesImag?.pages() ?? [])], valuesReal.firstValues)
+  const dataType = matDataTypeFor(kind)
+  const count = valuesReal.getLength()
+  const { matrixHeader, padding, imaginaryHeader } = buildNumericMatrixHeader(
+    '',
+    dataType,
+    count,
+    [dim1, count / dim1],
+    complex,
+  )
+
+  function* part(header: Uint8Array, values: ValueAccumulator) {
+    yield header
+    for (const piece of values.toPieces(kind, pieceBytes / elementSize(dataType))) yield bytesOf(piece)
+    values.clear()
+    if (padding) yield padding
   }
-  return { name, rawData: buildNumericMatrix(array, true) }
+  function* parts() {
+    yield* part(matrixHeader, valuesReal)
+    if (imaginaryHeader && valuesImag) yield* part(imaginaryHeader, valuesImag)
+  }
+  const valueBytes = count * elementSize(dataType) + (padding?.length ?? 0)
+  const byteCount = matrixHeader.length + valueBytes + (imaginaryHeader ? imaginaryHeader.length + valueBytes : 0)
+  return { name, byteCount, pieces: parts() }
 }
 
-function configField(name: string, value: unknown): MatField {
+function configField(name: string, value: unknown): MatField | PiecewiseMatField {
   if (typeof value !== 'number') return textField(name, String(value))
   const field = scalarField(name, () => value)
   field.add(value)

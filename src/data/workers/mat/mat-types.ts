@@ -86,6 +86,15 @@ export interface MatField {
   rawData: Uint8Array
 }
 
+/** A field whose element is made while it is written: all at once, a recording's would take twice its size in memory. */
+export interface PiecewiseMatField {
+  name: string
+  /** Of all pieces together. */
+  byteCount: number
+  /** To be run through once; each is valid until the next is asked for. */
+  pieces: Iterable<Uint8Array>
+}
+
 export interface MatStruct {
   name: string
   /** The number of fields. */
@@ -94,5 +103,5 @@ export interface MatStruct {
   matClass: MatClass
   /** For objects only. */
   className?: string
-  data: MatField[]
+  data: (MatField | PiecewiseMatField)[]
 }

@@ -3,7 +3,7 @@ import { buildNumericMatrix, buildStructHeader, bytesOf } from './mat-elements'
 import { flattenSensorConfig, sanitizeMatText } from './mat-struct-builder'
 import { MatClass, MatDataType, type MatArray } from './mat-types'
 import { createMatHeader, createMatWriter } from './mat-writer'
-import { pickNumericType, widenKind } from './numeric-kinds'
+import { chooseKind, pickNumericType, widenKind } from './numeric-kinds'
 import { createValueAccumulator } from './value-accumulator'
 
 const hex = (bytes: Uint8Array) =>
@@ -97,8 +97,11 @@ test.each<[ArrayLike<number>, string, string]>([
   [[1e-9], 'int8', 'double'],
   [withOddExtreme(1000), 'int8', 'int16'],
   [withOddExtreme(0.5), 'int8', 'single'],
+  [[...withOddExtreme(0.5), NaN], 'double', 'double'],
+  [[739252.03125, NaN], 'single', 'double'],
 ])('picks and widens the kind of list %#', (values, picked, widened) => {
   expect([pickNumericType(values), widenKind(pickNumericType(values), [values])]).toEqual([picked, widened])
+  expect(chooseKind([Float64Array.from(values)], () => values)).toBe(widened)
 })
 
 test('an accumulator keeps every value over its pages, in rows of one length', () => {

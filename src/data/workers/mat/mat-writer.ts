@@ -9,8 +9,12 @@ interface MatWriter {
 export function createMatWriter(): MatWriter {
   return {
     async writeMatFile(stream, structs) {
-      const pieces = structs.flatMap(struct => [headOf(struct), ...struct.data.map(field => field.rawData)])
-      for (const piece of [createMatHeader(), ...pieces]) await stream.write(piece)
+      const parts = structs.flatMap(struct => [
+        [headOf(struct)],
+        ...struct.data.map(field => ('rawData' in field ? [field.rawData] : field.pieces)),
+      ])
+      await stream.write(createMatHeader())
+      for (const pieces of parts) for (const piece of pieces) await stream.write(piece)
       return true
     },
   }
@@ -33,7 +37,7 @@ export function createMatHeader(
 }
 
 function headOf({ name, numElements, dimension, matClass, className, data }: MatStruct): Uint8Array {
-  const fieldBytes = data.reduce((sum, field) => sum + field.rawData.length, 0)
+  const fieldBytes = data.reduce((sum, field) => sum + ('rawData' in field ? field.rawData.length : field.byteCount), 0)
   const fieldNames = data.map(field => field.name)
   return buildStructHeader(name, numElements, fieldBytes, dimension, fieldNames, matClass, className).matrixHeader
 }

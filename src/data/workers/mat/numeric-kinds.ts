@@ -29,6 +29,16 @@ const mostSingleDecimals = 7
 const largestSingle = 3.4e38
 
 /**
+ * The same as `widenKind(pickNumericType(getFirstValues()), lists)`, where each value occurs in one of the lists. Picking
+ * takes long, and is left out where the widening decides alone.
+ */
+export function chooseKind(lists: readonly NumberList[], getFirstValues: () => ArrayLike<number>): NumericKind {
+  if (!lists.some(list => list.includes(NaN))) return widenKind('int8', lists)
+  if (widenKind('single', lists) === 'double') return 'double'
+  return pickNumericType(getFirstValues()) === 'single' ? 'single' : 'double'
+}
+
+/**
  * The smallest kind that seems to hold the values. It looks at a million of them at most and counts decimal places, not
  * digits: `widenKind` makes its answer safe.
  */

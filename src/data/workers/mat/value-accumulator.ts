@@ -9,12 +9,31 @@ export interface ValueAccumulator {
   push(row: ArrayLike<unknown> | undefined): void
   /** A row of one value. */
   pushValue(value: unknown): void
-  /** All values in order, as they are kept. */
+  /** Rows that another keeps; they stand in front of all that are pushed. */
+  beginWith(rows: KeptRows): void
+  getLength(): number
+  /** Lists in which each of the values occurs, and no other. */
   pages(): NumberList[]
   toTypedArray(kind: NumericKind): NumberList
+  /** All values in order, so many at a time; each piece is valid until the next is asked for. */
+  toPieces(kind: NumericKind, mostValues: number): Iterable<NumberList>
   /** The first thirty million values. */
   firstValues(): NumberList
   clear(): void
+}
+
+export interface KeptRows {
+  /** Of all rows together. */
+  getLength(): number
+  /** Each value that occurs, in any order. */
+  getOccurring(): Float64Array
+  /** All values in order; each page is valid until the next is asked for. */
+  decodePages(): Iterable<Float64Array>
+}
+
+export function toMatNumber(value: unknown): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : NaN
+  return typeof value === 'boolean' ? Number(value) : NaN
 }
 
 const firstValueCount = 30_000_000
@@ -28,6 +47,7 @@ const pageKinds = ['int8', 'int16', 'single', 'double'] as const
  * the narrowest type that changes none of its values.
  */
 export function createValueAccumulator(rowLength: number): ValueAccumulator {
+  let kept: KeptRows | undefined
   let full: NumberList[] = []
   let page = new Float64Array(smallestPage)
   let used = 0
@@ -43,23 +63,32 @@ export function createValueAccumulator(rowLength: number): ValueAccumulator {
     used = 0
   }
 
-  function pushValue(value: unknown): void {
-    if (typeof value === 'number' && Number.isFinite(value)) add(value)
-    else add(typeof value === 'boolean' ? Number(value) : NaN)
+  const pushValue = (value: unknown) => add(toMatNumber(value))
+  const pushedPages = () => [...full, narrowCopy(page.subarray(0, used))]
+  const pages = () => (kept ? [narrowCopy(kept.getOccurring()), ...pushedPages()] : pushedPages())
+  const getLength = () => full.reduce((sum, values) => sum + values.length, used + (kept?.getLength() ?? 0))
+
+  function* toPieces(kind: NumericKind, mostValues: number) {
+    const piece = new numericKinds[kind].List(Math.min(getLength(), mostValues))
+    let filled = 0
+    for (const source of [kept?.decodePages() ?? [], pushedPages()]) {
+      for (let values of source) {
+        while (values.length > piece.length - filled) {
+          piece.set(values.subarray(0, piece.length - filled), filled)
+          values = values.subarray(piece.length - filled)
+          yield piece
+          filled = 0
+        }
+        piece.set(values, filled)
+        filled += values.length
+      }
+    }
+    yield piece.subarray(0, filled)
   }
 
-  const pages = () => [...full, narrowCopy(page.subarray(0, used))]
-
   function join(kind: NumericKind, mostValues = Infinity): NumberList {
-    const count = pages().reduce((sum, values) => sum + values.length, 0)
-    const joined = new numericKinds[kind].List(Math.min(count, mostValues))
-    let position = 0
-    for (const values of pages()) {
-      const part = values.subarray(0, joined.length - position)
-      joined.set(part, position)
-      position += part.length
-    }
-    return joined
+    const [first] = toPieces(kind, mostValues)
+    return first
   }
 
   return {
@@ -69,14 +98,18 @@ export function createValueAccumulator(rowLength: number): ValueAccumulator {
       for (let i = given; i < rowLength; i++) add(0)
     },
     pushValue,
+    beginWith: rows => void (kept = rows),
+    getLength,
     pages,
     toTypedArray: kind => join(kind),
+    toPieces,
     firstValues() {
-      const kept = pages()
-      const widest = pageKinds.findLast(kind => kept.some(values => values instanceof numericKinds[kind].List))
+      const lists = pages()
+      const widest = pageKinds.findLast(kind => lists.some(values => values instanceof numericKinds[kind].List))
       return join(widest ?? 'double', firstValueCount)
     },
     clear() {
+      kept = undefined
       full = []
       page = new Float64Array(smallestPage)
       used = 0
