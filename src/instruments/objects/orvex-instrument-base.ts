@@ -133,6 +133,8 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
       if (!this.isConnected.value) return new Error(notConnected)
       try {
         const { success } = await this.device.writeTextWaitAck(`${line}\r\n`, undefined, timeoutMs)
+        // It answers, so it is awake: asking why it refused must not bring a break.
+        this.timeLastCommand = Date.now()
         if (!success) throw new Error('CLI command failed')
       } catch (failure) {
         const error = toError(failure)

@@ -371,6 +371,13 @@ describe('runScript', () => {
     expect((await instrument.runScript(script, true, 30))?.message).toMatch(/timed out/i)
     expect(link.takeCommands()).toEqual(['SETUSER'])
   })
+
+  test('sends no break to an idle instrument that has just refused a line', async () => {
+    await connectInCommandMode()
+    instrument.timeLastCommand = 0
+    await instrument.runScript('BAD,1', true)
+    expect(link.takeCommands()).toEqual(['BAD,1', 'GETERROR'])
+  })
 })
 
 test('the log is read plainly, what follows goes in sentences again', async () => {
