@@ -71,7 +71,9 @@ export function createOrvexInstrument(model: Model): Instrument {
   }
   const read = (group: string, name: string) => settings.get(group)?.get(name)?.value ?? ''
   const readHardIron = () => ['HX', 'HY', 'HZ'].map(name => Number(read('USER', name)))
-  let rate = Number(read('INST', 'BR'))
+  /** A Drussel has no setting for it. */
+  const readRate = () => Number(read('INST', 'BR')) || 115_200
+  let rate = readRate()
 
   const instrument: Instrument = {
     name: model.name,
@@ -129,7 +131,7 @@ export function createOrvexInstrument(model: Model): Instrument {
     },
     restart() {
       copy(saved, settings)
-      rate = Number(read('INST', 'BR'))
+      rate = readRate()
       enter(firmware.isValid ? 'command' : 'bootloader')
       instrument.wake()
     },
@@ -423,7 +425,7 @@ export function createOrvexInstrument(model: Model): Instrument {
     // The one text that is also taken without its quotes.
     if (name === 'INST' && /^\d+$/.test(given.get('RS') ?? '')) given.set('RS', `"${given.get('RS')}"`)
     storeSettings(group, given)
-    if (name === 'INST' && given.has('BR')) afterReply = () => void (rate = Number(read('INST', 'BR')))
+    if (name === 'INST' && given.has('BR')) afterReply = () => void (rate = readRate())
     return ok()
 
     function listFields(fields: Group) {
