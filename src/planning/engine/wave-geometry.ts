@@ -17,6 +17,8 @@ const distances = ['blankingDistance', 'altimeterStart', 'altimeterEnd'] as cons
 
 export const usualTide = 1
 const largestTide = 20
+/** The most by which a distance was surely rounded up: an exact half may have gone either way. */
+const roundedUp = 0.0499
 
 /** The cells begin halfway up at low tide, and the altimeter's window has room for tide and waves on both sides. */
 export function waveGeometry({ depth, tide }: Site) {
@@ -54,13 +56,19 @@ function configuredGeometry(snapshot: InstrumentSnapshot): Geometry | undefined 
   return { blankingDistance, altimeterStart, altimeterEnd }
 }
 
-/** Every tide, the usual one first, with the depth that each distance tells: limits may have cut off the other two. */
-function listSites({ blankingDistance, altimeterStart, altimeterEnd }: Geometry, decimals: number): Site[] {
-  const tides = Array.from({ length: largestTide * 10 ** decimals + 1 }, (_, step) => step / 10 ** decimals)
+/**
+ * Every tide, the usual one first, with the least depth that rounds to each distance. Where a depth fits all three, one of
+ * these does; a distance that a limit has cut off tells nothing.
+ */
+function listSites(configured: Geometry, decimals: number): Site[] {
+  const perMetre = 10 ** decimals
+  const [blanking, start, end] = distances.map(name => configured[name] - roundedUp)
+  const tides = Array.from({ length: largestTide * perMetre + 1 }, (_, step) => step / perMetre)
   return [usualTide, ...tides].flatMap(tide =>
-    [(altimeterEnd - 6) / 1.2 - 0.5 * tide, (altimeterStart + 6 + 0.6 * tide) / 0.8, 2 * blankingDistance + tide].map(
-      depth => ({ depth: roundTo(Math.max(0, depth), decimals), tide }),
-    ),
+    [(end - 6) / 1.2 - 0.5 * tide, (start + 6 + 0.6 * tide) / 0.8, 2 * blanking + tide].map(least => ({
+      depth: Math.max(0, Math.ceil(least * perMetre) / perMetre),
+      tide,
+    })),
   )
 }
 

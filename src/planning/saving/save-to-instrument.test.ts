@@ -71,6 +71,8 @@ const choicesByType: Record<string, Choices[]> = {
     [waves, site(6.5, 3)],
     [waves, site(23.4, 4.5)],
     [processing, site(200), threshold],
+    // Each of the three distances is rounded away from this depth.
+    [waves, site(18.94, 0)],
   ],
   veyra: [[{}, deep, threshold]],
   horizontalProfiler2D: [[{}, deep, { 'average.averageInterval': 1, ...threshold }]],

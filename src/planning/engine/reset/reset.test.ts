@@ -173,6 +173,12 @@ test.each([
   expect(chosen).toEqual([configured, !configured])
 })
 
+test('the defaults overrule a configured correlation threshold', async () => {
+  const { builder, document } = await openPlan(snapshotOf('Welm600', { telemetryAvg: { correlationThreshold: 70 } }))
+  builder.update('hardware', document, false, true)
+  expect(builder.getDeployment()!.settings.average.telemetrySettings.correlationThreshold.value).toBe(50)
+})
+
 test('choices that one instrument took away are there again for the next', async () => {
   const deep = (await openPlan('Ondrel Deep')).edit(() => undefined, 'application')
   expect(optionsOf(deep.context.environment.geography)).toEqual(['Deep water', 'Arctic region'])

@@ -6,14 +6,17 @@ import {
   supportsHighResolution,
   supportsWaveMeasurements,
 } from '@/instruments/planning-types/predicates'
-import type { Deployment } from '../../document/deployment'
+import { defaultDeployment, type Deployment } from '../../document/deployment'
 import type { DeploymentField } from '../../document/field'
 import { MeasurementPlan } from '../../document/measurement-plans'
+import { hasModemSupport } from '../../document/snapshot'
 import type { EngineContext } from '../engine-context'
 import { lockAt, setReadonly } from '../field-rules'
 import { updateBurstVelocityFlags } from './pellix-burst'
 
-export function setPlanDefaults({ document }: EngineContext): void {
+const thresholdOf = ({ settings }: Deployment) => settings.average.telemetrySettings.correlationThreshold
+
+export function setPlanDefaults({ document, snapshot }: EngineContext): void {
   const { instrument, application } = document.context
   application.type.value = PlanType.Single
   application.mainPlan.value = isPellixModel(instrument) ? MeasurementPlan.Burst4Beams : MeasurementPlan.Average
@@ -21,6 +24,7 @@ export function setPlanDefaults({ document }: EngineContext): void {
   application.alternatingPlan.value = MeasurementPlan.None
   application.echosounder.value = false
   application.zCell.value = isZCellModel(instrument)
+  if (!hasModemSupport(snapshot)) thresholdOf(document).value = thresholdOf(defaultDeployment).value
 }
 
 /** Which measurements the instrument can make together. */
