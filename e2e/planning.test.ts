@@ -149,6 +149,11 @@ it('lets no slip of the hand change the plan or skip a question', async () => {
 
   await user.type('Cell size', '0,5')
   expect(await field('Cell size').inputValue()).toBe('0.5')
+  // All at once, as from the clipboard.
+  await field('Cell size').selectText()
+  await page.keyboard.insertText('0,6')
+  await page.keyboard.press('Tab')
+  expect(await field('Cell size').inputValue()).toBe('0.6')
 
   await user.button('Start deployment').click()
   await user.dialog('The pressure offset has not been set').waitFor()

@@ -54,6 +54,11 @@ test.each([Infinity, 4000])(
   },
 )
 
+test('a file that was pasted into the custom commands is not taken for a later plan', async () => {
+  const pasted = await write({ name: 'Pasted', customCommands: 'A' })
+  expect((await load(await write({ name: 'Own', customCommands: pasted }))).name.value).toBe('Own')
+})
+
 test('the plan of another unit brings neither its pressure sensor nor its recorder', async () => {
   const file = await readDeploymentFile(await write({ 'instrument.depthRating': 6000, 'instrument.recorder': '64 GB' }))
   const current = deepCopy(defaultDeployment)

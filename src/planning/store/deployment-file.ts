@@ -75,8 +75,14 @@ async function hashOf(content: Values): Promise<string> {
 
 /** Not by lines: an upload that broke off leaves half a plan, and the next one follows directly. */
 function findLastPlan(text: string): number {
-  const [, ...later] = text.matchAll(/\{\s*"info"\s*:\s*\{/g)
-  return later.at(-1)?.index ?? 0
+  const [, ...later] = text.matchAll(/\{\s*"info"\s*:\s*\{|^#(Start|End)CustomCommands/gm)
+  // A file that was pasted among the custom commands is no plan of this one.
+  let depth = 0
+  for (const { index, 1: mark } of later.reverse()) {
+    if (mark) depth += mark === 'End' ? 1 : -1
+    else if (depth <= 0) return index
+  }
+  return 0
 }
 
 /** Behind the brace that closes the first one; braces in texts don't count. */

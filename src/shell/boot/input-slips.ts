@@ -29,10 +29,11 @@ function keepWheelFromNumbers() {
 /** A number field follows the system's language, not ours: on an English system it would make 5 of "0,5". */
 function takeDecimalCommas() {
   document.addEventListener('beforeinput', event => {
-    if (event.data !== ',' || !isNumberField(event.target)) return
+    // Typed or pasted. Beside a point or another comma it only groups digits.
+    if (!event.data || !/^[^,.]*,[^,.]*$/.test(event.data) || !isNumberField(event.target)) return
     event.preventDefault()
     // The one way to write at the caret of a number field.
-    document.execCommand('insertText', false, '.')
+    document.execCommand('insertText', false, event.data.replace(',', '.'))
   })
 }
 
