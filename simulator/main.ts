@@ -82,8 +82,8 @@ async function run(link: SimulatorOptions['link']) {
     rate: values.rate ? Number(values.rate) : undefined,
     speed: values.speed ? Number(values.speed) : undefined,
     magnetometer: { path: values.tumbling ? 'tumbling' : 'level', roundness: Number(values.roundness) },
-    // Profiles every few seconds, or there would be little to see.
-    settings: 'PLAN MIAVG=2\nAVG AI=1',
+    // Profiles every few seconds and a Pellix2's bursts without a pause, or there would be little to see.
+    settings: 'PLAN MIAVG=2\nAVG AI=1\nBURST MI=60',
   })
   console.log(`A simulated ${values.family} is running. Ctrl+C ends it.`)
   if (link === 'serial') {
