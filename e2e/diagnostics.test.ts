@@ -23,9 +23,11 @@ const valuesOf = (label: string | RegExp) =>
     .locator('.tv-value__cell')
     .allInnerTexts()
 
-async function connect(options: Omit<SimulatorOptions, 'link'>) {
+/** `ownSetting` is a command that makes it differ from its defaults. */
+async function connect(options: Omit<SimulatorOptions, 'link'>, ownSetting?: string) {
   await user.goTo('/connection')
   const simulator = await user.plugIn({ settings: 'PLAN FN="DEP01"', ...options })
+  if (ownSetting) simulator.instrument.answer(ownSetting, false)
   await user.connect()
   await user.page.locator('.connected-device').getByText('Serial number').waitFor()
   await user.goTo('/diagnostics')
@@ -98,7 +100,7 @@ it('shows the spectrum and the velocities of a Welm2, records them, and gives th
 })
 
 it('checks the probe of a Pellix2 after a refused start, until planning stops it and drops its old plan', async () => {
-  const { simulator, setting } = await connect({ family: 'pellix2' })
+  const { simulator, setting } = await connect({ family: 'pellix2' }, 'SETBURST,MI=900')
   await user.goTo('/planning/hardware')
   await text('Recorder capacity').waitFor()
   await user.goTo('/diagnostics')

@@ -154,7 +154,8 @@ test('a failed start is told and undone, even when the error query and the stop 
   stopStreaming.mockRejectedValueOnce(new Error('No break'))
   await startMeasurement(instrument, spectrum, texts)
   expect(takeCommands().slice(-5)).toEqual([...started, ...profilerStop.slice(1)])
-  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./), 'No stop: No break']))
+  const leftWith = expect.stringContaining('may be left measuring')
+  await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./), 'No stop: No break', leftWith]))
   expect(readFlags()).toEqual([])
 })
 

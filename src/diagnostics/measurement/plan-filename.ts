@@ -1,6 +1,5 @@
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
-import { useOwedSettings } from '@/instruments/work/owed-settings'
 import { configOf } from '@/live/start/initial-config'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import type { Measurement } from './measurements'
@@ -21,13 +20,4 @@ export function rememberPlanFilename(instrument: LiveInstrument, { originalPlanF
     store[originalPlanFilename] = { instrumentId: instrument.id, filename: configOf(instrument).plan?.filename }
   }
   return store[originalPlanFilename].filename
-}
-
-export async function restorePlanFilename(instrument: LiveInstrument, { originalPlanFilename }: Measurement) {
-  const store = useDiagnosticsStore()
-  const original = store[originalPlanFilename]
-  if (original?.instrumentId !== instrument.id) return
-  await setPlanFilename(instrument, original.filename)
-  store[originalPlanFilename] = undefined
-  useOwedSettings().forget(instrument)
 }

@@ -4,12 +4,13 @@ import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useOwedSettings } from '@/instruments/work/owed-settings'
 import { useRunningWork } from '@/instruments/work/running-work'
+import { sayOfWork, warnOfWork } from '@/instruments/work/work-texts'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import { startOrStop, type Measurement } from './measurements'
 import { rememberPlanFilename, setPlanFilename } from './plan-filename'
 import { stopMeasurement } from './stop-measurement'
 import { takeEveryStep } from './take-every-step'
-import { listUndoSteps, type DiagnosticsDebt } from './undo-measurement'
+import { findDebt, listUndoSteps, type DiagnosticsDebt } from './undo-measurement'
 
 /** What the user is told before the reason. */
 export interface FailureTexts {
@@ -45,6 +46,11 @@ async function start(instrument: OrvexInstrument, measurement: Measurement, text
   if (takesCommands) {
     const filename = rememberPlanFilename(instrument, measurement)
     useOwedSettings().note(instrument, 'diagnostics', { measurement, stopScript, filename } satisfies DiagnosticsDebt)
+    // Until it is undone, which a failed start or stop leaves to the next way out.
+    useRunningWork().keep(
+      { name: 'diagnostics', needs: 'link', stop: () => stopMeasurement(instrument, texts.stop) },
+      () => instrument.isConnected.value && findDebt(instrument) !== undefined,
+    )
   }
   try {
     // A line that is not taken ends the script, not the start.
@@ -52,13 +58,10 @@ async function start(instrument: OrvexInstrument, measurement: Measurement, text
     if (scriptFailure) await report(scriptFailure, texts.script)
     await setPlanFilename(instrument, '')
     await instrument.startStreaming()
-    store.wasStartedWithScripts = runScripts
     store[measurement.isPlaying] = true
     store.isLookingForData = true
     store.dataStreamStatus = 'play'
     instrumentStore.isStreamingDiagnostics = true
-    const stop = () => stopMeasurement(instrument, texts.stop)
-    useRunningWork().keep({ name: 'diagnostics', needs: 'link', stop }, () => instrumentStore.isStreamingDiagnostics)
   } catch (failure) {
     await report(failure, texts.start)
     if (takesCommands) await rollBack(instrument, measurement, stopScript, texts.stop)
@@ -72,9 +75,10 @@ async function rollBack(
   stopScript: string,
   failureText: string,
 ) {
-  const steps = [() => instrument.stopStreaming(), ...listUndoSteps(instrument, measurement, stopScript)]
+  const steps = [() => instrument.stopStreaming(), ...listUndoSteps(instrument)]
   const failed = await takeEveryStep(instrument, steps)
   if (!failed) return
   const isNews = stopScript !== '' && instrument.isConnected.value
   reportFailure(failed.failure, measurement.stopFailureCode, `${failureText}: ${failed.reason}`, isNews)
+  if (isNews) warnOfWork(sayOfWork('diagnostics.cost', 'diagnostics'))
 }

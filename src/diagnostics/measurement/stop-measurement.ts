@@ -5,7 +5,7 @@ import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useRunningWork } from '@/instruments/work/running-work'
 import { endRecording } from '@/live/recording/recording'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
-import { measurements, startOrStop, type Measurement } from './measurements'
+import { measurements, startOrStop } from './measurements'
 import { forgetSettings } from './reread-settings'
 import { takeEveryStep, type StepFailure } from './take-every-step'
 import { listUndoSteps } from './undo-measurement'
@@ -15,7 +15,7 @@ export async function stopDiagnostics(): Promise<void> {
   const instrumentStore = useInstrumentStore()
   const { instrument } = instrumentStore
   const isLive = instrument && !instrument.isVirtual && instrument.family === 'ORVEX'
-  const failed = isLive ? await stopInstrument(instrument, findPlayingMeasurement()) : undefined
+  const failed = isLive ? await stopInstrument(instrument) : undefined
   if (!instrumentStore.isStreaming) useDiagnosticsStore().resetStreamingState()
   if (failed) throw new Error(failed.reason, { cause: failed.failure })
 }
@@ -25,9 +25,9 @@ export async function stopMeasurement(instrument: OrvexInstrument, failureText: 
   const instrumentStore = useInstrumentStore()
   const store = useDiagnosticsStore()
   if (instrumentStore.isStopping) return false
-  const measurement = findPlayingMeasurement()
+  const measurement = measurements[store.isPlayingProbeCheck ? 'probeCheck' : 'spectrum']
 
-  const failed = await stopInstrument(instrument, measurement)
+  const failed = await stopInstrument(instrument)
   if (failed) reportFailure(failed.failure, measurement.stopFailureCode, `${failureText}: ${failed.reason}`)
   // While it measures on, Stop can be pressed again and other pages stay covered.
   if (instrumentStore.isStreaming) return false
@@ -37,21 +37,16 @@ export async function stopMeasurement(instrument: OrvexInstrument, failureText: 
   return !failed && instrument.isConnected.value
 }
 
-const findPlayingMeasurement = () => measurements[useDiagnosticsStore().isPlayingProbeCheck ? 'probeCheck' : 'spectrum']
-
-function stopInstrument(instrument: OrvexInstrument, measurement: Measurement): Promise<StepFailure | undefined> {
+function stopInstrument(instrument: OrvexInstrument): Promise<StepFailure | undefined> {
   const instrumentStore = useInstrumentStore()
   return useRunningWork().run(startOrStop, () => {
     instrumentStore.isStopping = true
     useDiagnosticsStore().isLookingForData = false
-    return stopAndUndo(instrument, measurement).finally(() => (instrumentStore.isStopping = false))
+    return stopAndUndo(instrument).finally(() => (instrumentStore.isStopping = false))
   })
 }
 
-async function stopAndUndo(instrument: OrvexInstrument, measurement: Measurement): Promise<StepFailure | undefined> {
-  const store = useDiagnosticsStore()
-  const script = store[measurement.isPlaying] && store.wasStartedWithScripts ? store[measurement.stopScript] : ''
-
+async function stopAndUndo(instrument: OrvexInstrument): Promise<StepFailure | undefined> {
   if (instrument.device.isRecording) {
     // The instrument is none the worse for it, so it is no failure of the stop.
     await endRecording(instrument).catch(failure => reportFailure(failure, LogMap.STOP_RECORDING_FAILED))
@@ -62,5 +57,5 @@ async function stopAndUndo(instrument: OrvexInstrument, measurement: Measurement
     forgetSettings(instrument)
     return notStopped
   }
-  return takeEveryStep(instrument, listUndoSteps(instrument, measurement, script))
+  return takeEveryStep(instrument, listUndoSteps(instrument))
 }

@@ -73,8 +73,6 @@ export const useDiagnosticsStore = defineStore(
       isLookingForData,
       isPlayingSpectrum,
       isPlayingProbeCheck,
-      /** A redraw switches `runScripts` on again, which must not cost an instrument set up by hand its settings. */
-      wasStartedWithScripts: ref(false),
       startSpectrumScript: spectrumScripts.start,
       stopSpectrumScript: spectrumScripts.stop,
       startProbeCheckScript: probeCheckScripts.start,
