@@ -7,6 +7,8 @@ interface ConfirmOptions {
   isDestructive?: boolean
   /** OK is the harmless answer, and has the focus. */
   isOkSafe?: boolean
+  /** Takes the question back, which counts as a No. */
+  signal?: AbortSignal
 }
 
 /**
@@ -18,10 +20,10 @@ export function confirmDialog(
   message: string,
   okLabel: string,
   cancelLabel: string,
-  { isDestructive = false, isPersistent = isDestructive, isOkSafe = !cancelLabel }: ConfirmOptions = {},
+  { isDestructive = false, isPersistent = isDestructive, isOkSafe = !cancelLabel, signal }: ConfirmOptions = {},
 ): Promise<boolean> {
   return new Promise(resolve => {
-    Dialog.create({
+    const dialog = Dialog.create({
       title,
       message,
       persistent: isPersistent,
@@ -32,6 +34,11 @@ export function confirmDialog(
     })
       .onOk(() => resolve(true))
       // Also after OK, when the promise is already settled.
-      .onDismiss(() => resolve(false))
+      .onDismiss(() => {
+        signal?.removeEventListener('abort', hide)
+        resolve(false)
+      })
+    const hide = () => dialog.hide()
+    signal?.addEventListener('abort', hide)
   })
 }

@@ -7,6 +7,8 @@ import { sayOfWork, warnOfWork, type WorkName } from './work-texts'
 /** What is about to end. A break ends the instrument as the link's end does, but is meant for work that has it. */
 export type WayOut = 'link' | 'break' | 'window'
 
+type Outcome = 'ended' | 'givenUp' | 'kept'
+
 /** Time for cancelled work to close or remove its file. */
 const cancelLimitMs = 3000
 /** A shorter wait would only make its dialog flash. */
@@ -26,12 +28,15 @@ export async function mayLeave(way: WayOut): Promise<boolean> {
 
   // Anew after each one: the end of a start is the beginning of a stream.
   for (let work = findNext(listOpen()); work; work = findNext(listOpen())) {
-    if (endsSoundly(work) && (await end(work))) ended.add(work)
-    else if (await mayCut(work, way)) givenUp.add(work.name)
-    else return false
+    const outcome = await (endsSoundly(work) ? end(work, way) : ask(work, way, 'notFinished'))
+    if (outcome === 'kept') return false
+    if (outcome === 'ended') ended.add(work)
+    else givenUp.add(work.name)
   }
 
-  await Promise.all(listAffected().map(work => cut(work, way)))
+  const left = listAffected()
+  if (way === 'break') new Set(left.map(({ name }) => name)).forEach(name => warnOfWork(sayOfWork('cutByBreak', name)))
+  await Promise.all(left.map(cut))
   return true
 }
 
@@ -42,18 +47,37 @@ function findNext(all: RunningWork[]): RunningWork | undefined {
   return all.find(work => !endsSoundly(work)) ?? all.find(({ isBrief }) => isBrief) ?? all[0]
 }
 
-const end = ({ name, stop, ended }: RunningWork) => waitInView(name, stop ? stop() : ended.then(() => true))
+async function end(work: RunningWork, way: WayOut): Promise<Outcome> {
+  const ending = work.stop ? work.stop() : work.ended.then(() => true)
+  const wentWell = await waitInView(work.name, ending)
+  if (wentWell !== undefined) return wentWell ? 'ended' : ask(work, way, 'notEnded')
 
-async function mayCut(work: RunningWork, way: WayOut): Promise<boolean> {
-  // The expert's way out of a sequence: the rest of it would be sent while he reads the question.
-  if (way === 'break' && work.needs === 'instrument') return true
-  const say = (key: string) => sayOfWork(key, work.name)
-  const [title, cost] = [say(endsSoundly(work) ? 'notEnded' : 'notFinished'), say(`${work.name}.cost`)]
-  return confirmDialog(title, cost, say('goOn'), Lang.props.label.cancel, { isDestructive: true })
+  // It goes on behind the question, which is no longer true once it has ended well.
+  const done = new AbortController()
+  void ending.then(wentWell => wentWell && done.abort())
+  const answer = await ask(work, way, 'notFinished', done.signal)
+  return done.signal.aborted ? 'ended' : answer
 }
 
-async function cut(work: RunningWork, way: WayOut): Promise<void> {
-  if (way === 'break') warnOfWork(sayOfWork('cutByBreak', work.name))
+async function ask(
+  work: RunningWork,
+  way: WayOut,
+  title: 'notFinished' | 'notEnded',
+  signal?: AbortSignal,
+): Promise<Outcome> {
+  // The expert's way out of a sequence: the rest of it would be sent while he reads the question.
+  if (way === 'break' && work.needs === 'instrument') return 'givenUp'
+  const say = (key: string) => sayOfWork(key, work.name)
+  // Of work that still runs, "Continue" and "Cancel" would be read the wrong way round.
+  const [message, ok, cancel] =
+    title === 'notFinished'
+      ? [say('mayEndNow'), say('endNow'), say('letFinish')]
+      : [say(`${work.name}.cost`), say('goOn'), Lang.props.label.cancel]
+  const goesOn = await confirmDialog(say(title), message, ok, cancel, { isDestructive: true, signal })
+  return goesOn ? 'givenUp' : 'kept'
+}
+
+async function cut(work: RunningWork): Promise<void> {
   if (work.cancel) {
     work.cancel()
     await Promise.race([work.ended, sleep(cancelLimitMs)])
@@ -61,8 +85,8 @@ async function cut(work: RunningWork, way: WayOut): Promise<void> {
   work.drop()
 }
 
-/** False too when the user won't wait: a silent instrument takes half a minute to fail. */
-function waitInView(name: WorkName, ending: Promise<boolean>): Promise<boolean> {
+/** Undefined when the user won't wait: a silent instrument takes half a minute to fail. */
+function waitInView(name: WorkName, ending: Promise<boolean>): Promise<boolean | undefined> {
   return new Promise(resolve => {
     let dialog: ReturnType<typeof Dialog.create> | undefined
     const timer = setTimeout(() => {
@@ -73,7 +97,11 @@ function waitInView(name: WorkName, ending: Promise<boolean>): Promise<boolean> 
         persistent: true,
         ok: false,
         cancel: { label: sayOfWork('dontWait', name), color: 'primary', outline: true, noCaps: true },
-      }).onCancel(() => resolve(false))
+      }).onCancel(() => {
+        // One that is gone can't be hidden.
+        dialog = undefined
+        resolve(undefined)
+      })
     }, untilShownMs)
     void ending.then(resolve).finally(() => {
       clearTimeout(timer)
