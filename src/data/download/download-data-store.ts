@@ -1,9 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
-import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { reportFailedRead } from '@/instruments/stores/report-failed-read'
 import { groupRecorderFiles, mainLabelOf, type DownloadFileGroup, type RecorderFile } from './recorder-files'
 
 /** What the page says after a download. */
@@ -53,7 +53,7 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
       datasets.value = { groups: groupRecorderFiles(listing, mainLabel), mainLabel }
     } catch (failure) {
       hasListingFailed.value = true
-      reportFailure(failure, LogMap.READ_FILES_ERROR, 'Failed to read files')
+      reportFailedRead(failure, LogMap.READ_FILES_ERROR, 'Failed to read files')
     }
   }
 

@@ -23,6 +23,9 @@ export function isConnectedRealInstrument(instrument: Instrument | undefined): i
   return instrument !== undefined && !instrument.isVirtual && instrument.isConnected.value
 }
 
+/** Unlike `isConnected`, false from the moment at which the link begins to end. Not observable. */
+export const hasOpenLink = ({ isConnected, device }: LiveInstrument) => isConnected.value && !device.isClosing
+
 interface FoundClass<InstrumentClass> {
   /** The model is none of the family's list: the instrument is built with the id "Generic". */
   generic: boolean

@@ -3,7 +3,7 @@ import type { Protocol } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
+import { hasOpenLink, type Instrument, type LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useOwedSettings } from '@/instruments/work/owed-settings'
@@ -77,15 +77,16 @@ export function useFunctionTestConfig(instrument: Instrument | undefined) {
 export const findOwedConfig = (instrument: Instrument) =>
   useOwedSettings().find<InitialInstrumentConfig>(instrument, 'functionTest')
 
-/** Any plan has a file name. */
+/** Any plan has a file name. The link may have gone halfway through the test's start or its undoing. */
 export function isSetForTest(instrument: LiveInstrument): boolean {
-  const { filename, measurementInterval = 1 } = readInitialInstrumentConfig(instrument)
-  return filename === '' && measurementInterval === 1
+  const { filename, measurementInterval = 1, averageInterval } = readInitialInstrumentConfig(instrument)
+  const isIntervalBack = measurementInterval === findOwedConfig(instrument)?.measurementInterval
+  return filename === '' && (measurementInterval === 1 || averageInterval === 1 || isIntervalBack)
 }
 
 /** After a function test: the instrument object doesn't know what its defaults changed, and plans are made of that. */
 export async function rereadSettings(instrument: LiveInstrument): Promise<void> {
-  if (instrument.type === 'pellix2' || !instrument.isConnected.value) return
+  if (instrument.type === 'pellix2' || !hasOpenLink(instrument)) return
   try {
     await useInstrumentStore().updateInstrument()
   } catch (failure) {
@@ -105,7 +106,7 @@ async function runFunctionTestCommand(instrument: LiveInstrument, build: () => C
   } catch (failure) {
     const message = failureText + (await explainFailure(instrument, failure))
     // The end of the link is told once, not by every command that is left.
-    reportFailure(failure, LogMap.COMMAND_ERROR, message, instrument.isConnected.value)
+    reportFailure(failure, LogMap.COMMAND_ERROR, message, hasOpenLink(instrument))
     return false
   }
 }

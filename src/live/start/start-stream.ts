@@ -3,7 +3,7 @@ import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { hasOpenLink, type LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import { LedMode } from '@/instruments/planning-types/enumerations'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
@@ -45,7 +45,7 @@ export async function startFunctionTest(request: StartRequest): Promise<void> {
       () => instrument.isConnected.value && findOwedConfig(instrument) !== undefined,
     )
     if (await setFunctionTestConfig(initial, toRef(store, 'isInstrumentConfigAltered'))) return startStream(request)
-    if (instrument.isConnected.value && !store.isInstrumentConfigAltered) owed.forget(instrument)
+    if (hasOpenLink(instrument) && !store.isInstrumentConfigAltered) owed.forget(instrument)
     await rereadSettings(instrument)
   })
 }

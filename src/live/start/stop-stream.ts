@@ -1,7 +1,7 @@
 import { toRef } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { hasOpenLink, type LiveInstrument } from '@/instruments/objects/class-lookup'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useOwedSettings, type Undoing } from '@/instruments/work/owed-settings'
 import { useRunningWork } from '@/instruments/work/running-work'
@@ -85,7 +85,7 @@ async function restoreInitialConfig(instrument: LiveInstrument): Promise<boolean
   store.isInstrumentConfigAltered = true
   const { resetToInitialConfig } = useFunctionTestConfig(instrument)
   const isWhole = await resetToInitialConfig(initial, toRef(store, 'isInstrumentConfigAltered'))
-  if (!store.isInstrumentConfigAltered && instrument.isConnected.value) useOwedSettings().forget(instrument)
+  if (!store.isInstrumentConfigAltered && hasOpenLink(instrument)) useOwedSettings().forget(instrument)
   await rereadSettings(instrument)
   return isWhole
 }

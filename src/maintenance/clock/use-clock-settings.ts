@@ -7,6 +7,7 @@ import { reportSuccess } from '@/instruments/logging/report-success'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { readInstrumentClock } from '@/instruments/objects/read-clock'
 import { useAppStore } from '@/instruments/stores/app-store'
+import { reportFailedRead } from '@/instruments/stores/report-failed-read'
 import { parseLocalTime, writeInstrumentClock } from './instrument-clock'
 
 const tickMs = 1000
@@ -44,7 +45,7 @@ export function useClockSettings(getInstrument: () => LiveInstrument) {
     try {
       show(await readInstrumentClock(getInstrument(), appStore.useUTC))
     } catch (failure) {
-      reportFailure(failure, LogMap.UPDATE_TIME_FAILED, 'Failed to read clock')
+      reportFailedRead(failure, LogMap.UPDATE_TIME_FAILED, 'Failed to read clock')
     } finally {
       isBusy.value = false
     }

@@ -1,10 +1,10 @@
 import { isPlainRecord } from '@/base/objects'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import { LogMap } from '@/instruments/logging/logger'
-import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument, RecorderState } from '@/instruments/objects/orvex-instrument'
+import { reportFailedRead } from '@/instruments/stores/report-failed-read'
 import { deepCopy } from '../document/field'
 import type { InstrumentSnapshot } from '../document/snapshot'
 import type { ReadOuts } from '../performance/anchor'
@@ -24,7 +24,7 @@ export async function readRecorderState(instrument: OrvexInstrument): Promise<Re
   } catch (failure) {
     if (String(failure).includes('not implemented yet')) return undefined
     const reason = await explainFailure(instrument, failure)
-    reportFailure(failure, LogMap.COMMAND_ERROR, `Could not read recorder state. ${reason}`)
+    reportFailedRead(failure, LogMap.COMMAND_ERROR, `Could not read recorder state. ${reason}`)
     return undefined
   }
 }

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { hasOpenLink } from '@/instruments/objects/class-lookup'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useRunningWork } from '@/instruments/work/running-work'
 import { useDownloadDataStore, type DownloadMessages } from '../download-data-store'
@@ -70,7 +71,7 @@ export function useBulkDownload(t: Translate) {
         downloaded++
       } catch (failure) {
         if (transfer.isCanceled.value) break
-        const reason = isLinkLost(failure) ? t('content.connectionLost') : describe(failure)
+        const reason = isLinkLost() ? t('content.connectionLost') : describe(failure)
         details.push(`${item.fullFilename}: ${reason}`)
         reportFailure(failure, LogMap.FILE_DOWNLOAD_ERROR, undefined, false)
       }
@@ -101,9 +102,10 @@ export function useBulkDownload(t: Translate) {
     isConnected => !isConnected && store.downloadMessages.details.length > 0 && warnOf(store.downloadMessages),
   )
 
-  /** While its port is still being closed, a link counts as connected but takes no command. */
-  const isLinkLost = (failure: unknown) =>
-    !instrumentStore.isConnectedInstrument || (failure instanceof Error && /Not connected/.test(String(failure.cause)))
+  function isLinkLost(): boolean {
+    const { instrument } = instrumentStore
+    return !instrument || (!instrument.isVirtual && !hasOpenLink(instrument))
+  }
 
   const describe = (failure: unknown) => (failure instanceof Error ? failure.message : t('content.unknownError'))
 
