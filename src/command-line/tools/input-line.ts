@@ -7,7 +7,8 @@ export function chooseLabel(instrument: Instrument | undefined, isLinkOpen: bool
   if (!instrument) return isLinkOpen ? 'commandLineConnection' : 'noConnection'
   if (instrument.isVirtual) return 'instrumentIsVirtual'
   if (!instrument.isConnected.value) return 'connectionLost'
-  if (instrument.isRunning.value || instrument.isStreaming.value) return 'instrumentStarted'
+  const isDeployed = instrument.eState.value === 'Measurement'
+  if (isDeployed || instrument.isRunning.value || instrument.isStreaming.value) return 'instrumentStarted'
   return instrument.family === 'TESSEL' ? 'tesselCommand' : 'executeCommand'
 }
 

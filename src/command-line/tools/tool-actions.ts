@@ -3,6 +3,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { mayLeave } from '@/instruments/work/may-leave'
+import { useOwedSettings } from '@/instruments/work/owed-settings'
 import { useRunningWork } from '@/instruments/work/running-work'
 import { useCommandLineToolStore } from '../command-line-tool-store'
 import { wrapTypedLine } from './input-line'
@@ -13,6 +14,7 @@ import { wrapTypedLine } from './input-line'
 const replyTimeoutMs = 8000
 const changesSettings = /set/i
 const changesIdentity = /wbsn/i
+const setsUpAnew = /\b(save|deploy|start)\b/i
 
 /** Sends the input line: through the instrument if one is identified, otherwise as it is. */
 export async function executeLine(): Promise<void> {
@@ -40,7 +42,7 @@ export async function runScript(script: string): Promise<void> {
   if (!script || !instrument) return
   try {
     await useRunningWork().run({ name: 'script', needs: 'instrument' }, async () => {
-      await instrument.runScript(script, useConnectionStore().skipBreak, replyTimeoutMs)
+      await sendLines(instrument, script, useConnectionStore().skipBreak)
       store.instrumentNeedsUpdating = true
       store.instrumentNeedsReconnect = changesIdentity.test(script)
     })
@@ -81,13 +83,19 @@ async function sendToInstrument(text: string): Promise<boolean> {
   const instrument = findScriptRunner()
   if (!line || !instrument) return false
   try {
-    await instrument.runScript(line, true, replyTimeoutMs)
+    await sendLines(instrument, line, true)
     return true
   } catch (failure) {
     const query = instrument.type === 'pellix2' ? 'READERROR' : 'GETERROR'
     reportFailure(failure, LogMap.COMMAND_ERROR, `Executing orvex command failed. Try ${query} to find out why.`)
     return false
   }
+}
+
+async function sendLines(instrument: ScriptRunner, text: string, skipWakeUp: boolean): Promise<void> {
+  // A way out would otherwise undo a failed test over what was set up by hand since, and end its deployment.
+  if (setsUpAnew.test(text)) useOwedSettings().forget(instrument)
+  await instrument.runScript(text, skipWakeUp, replyTimeoutMs)
 }
 
 async function sendPlain(text: string, masked: boolean): Promise<boolean> {
@@ -99,6 +107,8 @@ async function sendPlain(text: string, masked: boolean): Promise<boolean> {
     return false
   }
 }
+
+type ScriptRunner = NonNullable<ReturnType<typeof findScriptRunner>>
 
 function findScriptRunner() {
   const { instrument } = useInstrumentStore()
