@@ -1,63 +1,100 @@
 /**
- * From a recording on disk to a converted file on disk, in the real application, against a bare WebSocket from a worker
- * that writes about as much.
- * Run with: npx tsx bench/conversion.ts
+ * From a recording on disk to a converted file on disk, in the real application. CSV stands against a bare WebSocket
+ * from a worker that writes about as much, zip and MAT against CSV, the scans against plain framing in the page.
+ * Run with: npx tsx bench/conversion.ts [rounds] [megabytes, at most 350]
  */
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { makePointVelocities, makeProfiles, useConversionPage, writeLongRecording } from '../e2e/helpers/converting'
 import { startApplication } from '../e2e/harness'
 import { measureBareWrite } from './support/bare-write'
+import { measurePlainFraming } from './support/plain-framing'
 
-const inputBytes = 120e6
-const rounds = 3
+const rounds = Number(process.argv[2] ?? 3)
+const inputBytes = Number(process.argv[3] ?? 120) * 1e6
+
+interface Export {
+  ms: number
+  bytes: number
+}
 
 const application = await startApplication({ isQuiet: true })
 const { page, folder } = application
 const converter = useConversionPage(application)
 const unitsFile = page.getByRole('checkbox', { name: 'Units file' })
 
-async function load(name: string): Promise<void> {
-  await converter.open()
-  await converter.choose(name)
-  await unitsFile.uncheck()
-}
-
-/** In MB/s. */
-async function measure(output: string): Promise<{ input: number; output: number }> {
-  const ms = await converter.convert(output)
-  const { size } = await stat(join(folder, output))
-  await rm(join(folder, output))
-  return { input: inputBytes / 1000 / ms, output: size / 1000 / ms }
-}
-
-async function print(title: string, output: string): Promise<void> {
-  const speed = await measure(output)
-  console.log(`${title}: ${speed.input.toFixed(0)} MB/s read, ${speed.output.toFixed(0)} MB/s written`)
-}
-
 try {
   await writeLongRecording(join(folder, 'profiles.orvex'), makeProfiles(2000), inputBytes)
   await writeLongRecording(join(folder, 'points.plx2'), makePointVelocities(4000), inputBytes)
-
-  let [bareSpeed, csvSpeed] = [0, 0]
-  for (let round = 0; round < rounds; round++) {
-    bareSpeed = Math.max(bareSpeed, await measureBareWrite(page, join(folder, 'bare'), 2 * inputBytes))
-    await rm(join(folder, 'bare'))
-    await load('profiles.orvex')
-    csvSpeed = Math.max(csvSpeed, (await measure('profiles.csv')).output)
-  }
-  const percent = ((100 * csvSpeed) / bareSpeed).toFixed(0)
-  console.log(
-    `average velocity to CSV: ${csvSpeed.toFixed(0)} MB/s of text, ${percent} % of a bare WebSocket (goal: 60 %)`,
-  )
-
-  await unitsFile.check()
-  await print('average velocity to zip', 'profiles.zip')
-  await converter.select('Output Format', 'Matlab')
-  await print('average velocity to MAT', 'profiles.mat')
-  await load('points.plx2')
-  await print('velocimeter to CSV', 'points.csv')
+  const results: Round[] = []
+  while (results.length < rounds) results.push(await measureRound())
+  print(results)
 } finally {
   await application.stop()
+}
+
+type Round = Awaited<ReturnType<typeof measureRound>>
+
+/** Everything once, so that a busy minute of the machine hits both sides of a ratio. */
+async function measureRound() {
+  const bareSpeed = await measureBareWrite(page, join(folder, 'bare'), 2 * inputBytes)
+  await rm(join(folder, 'bare'))
+  const profiles = await measureRecording('profiles.orvex')
+  await unitsFile.check()
+  const zip = await measureExport('out.zip')
+  await converter.select('Output Format', 'Matlab')
+  const mat = await measureExport('out.mat')
+  return { bareSpeed, profiles, zip, mat, points: await measureRecording('points.plx2') }
+}
+
+async function measureRecording(name: string) {
+  await converter.open()
+  const framingMs = await measurePlainFraming(page, join(folder, name))
+  const scanMs = await converter.scan(name)
+  await unitsFile.uncheck()
+  return { framingMs, scanMs, csv: await measureExport('out.csv') }
+}
+
+async function measureExport(output: string): Promise<Export> {
+  const ms = await converter.convert(output)
+  const { size } = await stat(join(folder, output))
+  await rm(join(folder, output))
+  return { ms, bytes: size }
+}
+
+/** Of each figure the best round counts. */
+function print(results: Round[]): void {
+  const shortest = (msOf: (round: Round) => number) => Math.min(...results.map(msOf))
+  const [{ profiles, zip, mat }] = results
+  const csvMs = shortest(round => round.profiles.csv.ms)
+  const csvSpeed = profiles.csv.bytes / 1000 / csvMs
+  const percent = ((100 * csvSpeed) / Math.max(...results.map(round => round.bareSpeed))).toFixed(0)
+  const against = (ms: number, plainMs: number, plain: string) =>
+    `${seconds(ms)}, ${(ms / plainMs).toFixed(2)} times ${plain}`
+  const againstCsv = (kind: 'zip' | 'mat') => {
+    const ms = shortest(round => round[kind].ms)
+    return against(ms, csvMs, 'the CSV export')
+  }
+  const againstFraming = (kind: 'profiles' | 'points', msOf: (recording: Round['points']) => number) => {
+    const ms = shortest(round => msOf(round[kind]))
+    const framingMs = shortest(round => round[kind].framingMs)
+    return against(ms, framingMs, `plain framing (${seconds(framingMs)})`)
+  }
+
+  console.log(`average velocity, ${megabytes(inputBytes)}
+  scan: ${againstFraming('profiles', ({ scanMs }) => scanMs)}
+  CSV:  ${seconds(csvMs)}, ${csvSpeed.toFixed(0)} MB/s of text, ${percent} % of a bare WebSocket (goal: 60 %)
+  zip:  ${againstCsv('zip')} (goal: at most 1.5), ${megabytes(zip.bytes)}
+  MAT:  ${againstCsv('mat')} (goal: at most 2), ${megabytes(mat.bytes)}
+velocimeter, ${megabytes(inputBytes)}
+  scan: ${againstFraming('points', ({ scanMs }) => scanMs)}
+  CSV:  ${againstFraming('points', ({ csv }) => csv.ms)}`)
+}
+
+function seconds(ms: number): string {
+  return `${(ms / 1000).toFixed(2)} s`
+}
+
+function megabytes(bytes: number): string {
+  return `${(bytes / 1e6).toFixed(1)} MB`
 }

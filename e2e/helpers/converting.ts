@@ -74,6 +74,26 @@ export function useConversionPage({ page, folder, answerDialog }: Application) {
     await startButton.click()
   }
 
+  /** For how many ms the status is that of the work, which must end in "Done". */
+  async function timeWork(what: string, working: RegExp, begin: () => Promise<void>): Promise<number> {
+    // Watched from within: short work is over before the test could look.
+    const ending = await page.evaluateHandle<{
+      result: Promise<{ ms: number; text: string }>
+    }>(`({ result: new Promise(resolve => {
+      let start
+      const observer = new MutationObserver(() => {
+        const text = document.querySelector('main footer [role=status]')?.textContent ?? ''
+        if (${working}.test(text)) start ??= performance.now()
+        else if (start && text) resolve({ ms: performance.now() - start, text }), observer.disconnect()
+      })
+      observer.observe(document.body, { subtree: true, childList: true, characterData: true })
+    }) })`)
+    await begin()
+    const { ms, text } = await ending.evaluate(({ result }) => result)
+    if (text !== 'Done') throw new Error(`${what} ended in "${text}"`)
+    return ms
+  }
+
   return {
     stallDisk,
     startButton,
@@ -92,24 +112,9 @@ export function useConversionPage({ page, folder, answerDialog }: Application) {
       await page.getByRole('option', { name: option }).click()
       await page.getByRole('listbox').waitFor({ state: 'hidden' })
     },
+    /** Chooses the file, and gives the time of its scan. */
+    scan: (name: string) => timeWork(`The scan of ${name}`, /Loading/, () => choose(name)),
     /** Gives the time from the start of the worker to the status that ends it. */
-    async convert(output: string): Promise<number> {
-      // Watched from within: a short conversion is over before the test could look.
-      const ending = await page.evaluateHandle<{
-        result: Promise<{ ms: number; text: string }>
-      }>(`({ result: new Promise(resolve => {
-        let start
-        const observer = new MutationObserver(() => {
-          const text = document.querySelector('main footer [role=status]')?.textContent ?? ''
-          if (/Converting|Saving/.test(text)) start ??= performance.now()
-          else if (start) resolve({ ms: performance.now() - start, text }), observer.disconnect()
-        })
-        observer.observe(document.body, { subtree: true, childList: true, characterData: true })
-      }) })`)
-      await start(output)
-      const { ms, text } = await ending.evaluate(({ result }) => result)
-      if (text !== 'Done') throw new Error(`The conversion to ${output} ended in "${text}"`)
-      return ms
-    },
+    convert: (output: string) => timeWork(`The conversion to ${output}`, /Converting|Saving/, () => start(output)),
   }
 }
