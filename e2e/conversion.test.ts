@@ -1,5 +1,6 @@
 import { readdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Worker } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import {
   makeProfiles,
@@ -180,6 +181,38 @@ test('a full disk, a missing matrix, a cancel, a dead worker and a lost input sa
   await converter.start('old.csv')
   expect(await dismiss('Conversion Error')).toContain('"long.orvex" was moved or changed')
   await expectOldFile()
+})
+
+test('a zip file of many pieces is whole; a cancel or a dead compressor leaves no file and no worker', async context => {
+  requireForeignReaders(context)
+  const { page } = application
+  await writeLongRecording(pathOf('long.orvex'), profiles, 3e6)
+  await converter.choose('long.orvex')
+  await converter.convert('long.zip')
+  await checkBox('Units file').uncheck()
+  await converter.convert('long.csv')
+  const [zip, table] = await readWithPython<[ZipContent, Table]>(pathOf('long.zip'), pathOf('long.csv'))
+  expect(zip['Average Velocity DF7.csv'].join('\n') === table.join('\n')).toBe(true)
+
+  await writeLongRecording(pathOf('longer.orvex'), profiles, 60e6)
+  await converter.choose('longer.orvex')
+  await checkBox('Units file').check()
+  async function interrupt(action: (compressor: Worker) => Promise<unknown>) {
+    // Without the disk's answers it can't finish before the action.
+    const releaseDisk = await converter.stallDisk()
+    const starting = page.waitForEvent('worker', worker => worker.url().includes('deflate-worker'))
+    await converter.start('never.zip')
+    await action(await starting)
+    await releaseDisk()
+  }
+
+  await interrupt(() => converter.cancelButton.click())
+  await converter.waitForStatus('Canceled')
+  const dieAfterNextReply = '{ const post = postMessage; postMessage = (...given) => { post(...given); close() } }'
+  await interrupt(compressor => compressor.evaluate(dieAfterNextReply))
+  expect(await dismiss('Conversion Error')).toContain('The compression ended unexpectedly')
+  expect(await readdir(application.folder)).toEqual(['long.csv', 'long.orvex', 'long.zip', 'longer.orvex'])
+  await expect.poll(() => page.workers()).toEqual([])
 })
 
 test('a conversion whose page was left is there on coming back, and its end is notified', async () => {

@@ -76,9 +76,11 @@ export function crc16(bytes: Uint8Array, running = 0): number {
   return crc
 }
 
+const crc32Polynomial = 0xedb88320
+
 const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
   let crc = byte
-  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ crc32Polynomial : crc >>> 1
   return crc
 })
 
@@ -88,6 +90,30 @@ export function crc32(data: string | Uint8Array | ArrayBuffer | readonly number[
   let crc = 0xffffffff
   for (let i = 0; i < bytes.length; i++) crc = (crc >>> 8) ^ crc32Table[(crc ^ bytes[i]) & 0xff]
   return (crc ^ 0xffffffff) >>> 0
+}
+
+/**
+ * The CRC-32 of two texts in a row, from that of each. A CRC is the remainder of a polynomial, and each byte that
+ * follows multiplies it by x⁸: so the first is multiplied by x⁸ to the power of the second's length.
+ */
+export function joinCrc32(first: number, second: number, secondLength: number): number {
+  const xToThe8th = 0x80000000 >>> 8
+  let shifted = first
+  for (let power = xToThe8th, rest = secondLength; rest > 0; rest = Math.floor(rest / 2)) {
+    if (rest % 2 === 1) shifted = multiplyRemainders(shifted, power)
+    power = multiplyRemainders(power, power)
+  }
+  return (shifted ^ second) >>> 0
+}
+
+/** Long multiplication modulo the CRC's polynomial. The highest bit stands for x⁰. */
+function multiplyRemainders(a: number, b: number): number {
+  let product = 0
+  for (let bit = 31, term = b; bit >= 0; bit--) {
+    if ((a >>> bit) & 1) product ^= term
+    term = term & 1 ? (term >>> 1) ^ crc32Polynomial : term >>> 1
+  }
+  return product
 }
 
 function toBytes(data: string | Uint8Array | ArrayBuffer | readonly number[]): Uint8Array {

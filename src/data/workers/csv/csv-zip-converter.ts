@@ -1,20 +1,34 @@
 import type { ExportColumn } from '@/data/workers/columns/export-columns'
 import { createTableSet } from '@/data/workers/columns/table-set'
 import { ConversionState } from '@/data/workers/conversion-config'
-import { Converter } from '@/data/workers/converter'
+import { Converter, type WorkerMessage } from '@/data/workers/converter'
 import type { OutputWriter } from '@/data/workers/output-channel'
 import type { DataRecord } from '@/records/kit'
 import { createCsvLines } from './csv-lines'
+import type { Deflater } from './deflate-pool'
+import { deflatePiece } from './deflated-piece'
 import { TextBuffer } from './text-buffer'
 import { writeArchive, ZipEntry } from './zip-archive'
 
+/** Each piece is compressed by itself: at this size that makes the archive a thousandth larger. */
 const pieceBytes = 1024 * 1024
+
+const onThisThread: Deflater = { deflate: async text => deflatePiece(text), waitForRoom: async () => {} }
 
 /** A table for each record id and one of the units, in a zip archive. Only the compressed text waits for the end. */
 export class CsvZipConverter extends Converter {
+  readonly #deflater: Deflater
+
+  /** Compressing takes three times as long as making the rows: a worker's converter is given a pool for it. */
+  constructor(onMessage?: (message: WorkerMessage) => void, deflater = onThisThread) {
+    super(onMessage)
+    this.#deflater = deflater
+  }
+
   protected override async convert(output: OutputWriter): Promise<void> {
     const tableSet = createTableSet((first, _id: number) => this.#openTable(first))
     for await (const progress of this.getStreamIterator(({ dataset, idx }) => tableSet.add(dataset.id, dataset, idx))) {
+      await this.#deflater.waitForRoom()
       this.setProgress(progress)
     }
     const tables = tableSet.finish()
@@ -28,14 +42,14 @@ export class CsvZipConverter extends Converter {
     }
     const columns = [...tables.values()].flatMap(table => table.columns)
     if (this.cfg.includeUnitsFile && columns.length > 0) {
-      entries.set('Units.csv', new ZipEntry().add(new TextEncoder().encode(unitsTable(columns)), true))
+      entries.set('Units.csv', new ZipEntry(this.#deflater).add(new TextEncoder().encode(unitsTable(columns))))
     }
     await writeArchive(entries, output)
   }
 
   #openTable(first: DataRecord) {
     const lines = createCsvLines(first, this.job)
-    const entry = new ZipEntry()
+    const entry = new ZipEntry(this.#deflater)
     const text = new TextBuffer()
     text.addText(`${lines.csvHeaderLine}\n`)
     return {
@@ -46,7 +60,7 @@ export class CsvZipConverter extends Converter {
         text.addText('\n')
         if (text.length >= pieceBytes) entry.add(text.take())
       },
-      finish: () => entry.add(text.take(), true),
+      finish: () => entry.add(text.take()),
     }
   }
 }

@@ -1,49 +1,57 @@
-import { Zip, ZipDeflate, type ZipInputFile } from 'fflate'
+import { Zip, type ZipInputFile } from 'fflate'
+import { joinCrc32 } from '@/base/checksums'
 import type { OutputWriter } from '@/data/workers/output-channel'
+import type { Deflater } from './deflate-pool'
+import { deflateEnd, type DeflatedPiece } from './deflated-piece'
 
-/** Sizes and offsets have 32 bits; what is left covers the headers and the directory. */
+/** Sizes and offsets have 32 bits; what is left is a margin. */
 const mostBytes = 2 ** 32 - 2 ** 20
+const deflateMethod = 8
 
 /** The content of one entry, compressed while it comes: a whole table as text would be more than a worker may hold. */
 export class ZipEntry {
-  // Three times as fast as the usual level, for a file that is a little larger.
-  readonly #deflater = new ZipDeflate('', { level: 1 })
-  readonly pieces: Uint8Array<ArrayBuffer>[] = []
+  readonly #deflater: Deflater
+  /** In the order of the text, whichever is ready first. */
+  readonly #pieces: Promise<DeflatedPiece>[] = []
+  #size = 0
 
-  constructor() {
-    this.#deflater.ondata = (error, piece) => {
-      if (error) throw error
-      this.pieces.push(piece as Uint8Array<ArrayBuffer>)
-    }
+  constructor(deflater: Deflater) {
+    this.#deflater = deflater
   }
 
-  add(bytes: Uint8Array, isLast = false): this {
-    requireFit(this.#deflater.size + bytes.length)
-    this.#deflater.push(bytes, isLast)
+  add(text: Uint8Array): this {
+    this.#size += text.length
+    requireFit(this.#size)
+    this.#pieces.push(this.#deflater.deflate(text))
     return this
   }
 
-  describe(filename: string): ZipInputFile {
-    const { size, crc, compression, flag } = this.#deflater
-    return { filename, size, crc, compression, flag }
+  async finish(): Promise<{ size: number; crc: number; parts: Uint8Array<ArrayBuffer>[] }> {
+    const pieces = await Promise.all(this.#pieces)
+    return {
+      size: this.#size,
+      crc: pieces.reduce((crc, { textCrc, textLength }) => joinCrc32(crc, textCrc, textLength), 0),
+      parts: [...pieces.map(piece => piece.bytes), deflateEnd],
+    }
   }
 }
 
 /** The entries in the order of the map, by their names. */
 export async function writeArchive(entries: ReadonlyMap<string, ZipEntry>, output: OutputWriter): Promise<void> {
-  requireFit([...entries.values()].flatMap(entry => entry.pieces).reduce((sum, piece) => sum + piece.length, 0))
-  const pieces: Uint8Array[] = []
-  const archive = new Zip((error, piece) => {
+  const archiveParts: Uint8Array[] = []
+  const archive = new Zip((error, part) => {
     if (error) throw error
-    pieces.push(piece)
+    archiveParts.push(part)
   })
-  for (const [name, entry] of entries) {
-    const file = entry.describe(name)
+  for (const [filename, entry] of entries) {
+    const { size, crc, parts } = await entry.finish()
+    const file: ZipInputFile = { filename, size, crc, compression: deflateMethod }
     archive.add(file)
-    entry.pieces.forEach((piece, i) => file.ondata?.(null, piece, i === entry.pieces.length - 1))
+    parts.forEach((part, i) => file.ondata?.(null, part, i === parts.length - 1))
   }
   archive.end()
-  for (const piece of pieces) await output.write(piece)
+  requireFit(archiveParts.reduce((sum, part) => sum + part.length, 0))
+  for (const part of archiveParts) await output.write(part)
 }
 
 function requireFit(bytes: number): void {
