@@ -24,7 +24,14 @@ export const fileConverterMessages = defineTvMessages({
   'components.fullRange': { en: 'Full Range:', es: 'Intervalo completo:', ja: '全範囲:', pt: 'Intervalo completo:', zh: '完整范围：' },
   'components.noPressureFound': { en: 'No pressure data found', es: 'No se encontraron datos de presión', ja: '圧力データがありません', pt: 'Nenhum dado de pressão encontrado', zh: '未找到压力数据' },
   'components.pressureData': { en: 'Pressure Data', es: 'Datos de presión', ja: '圧力データ', pt: 'Dados de pressão', zh: '压力数据' },
-  'components.range': { en: 'Range', es: 'Intervalo', ja: '範囲', pt: 'Intervalo', zh: '范围' },
+  'components.range': {
+    en: 'Range (time zone {zone})',
+    es: 'Intervalo (zona horaria {zone})',
+    ja: '範囲 (タイムゾーン {zone})',
+    pt: 'Intervalo (fuso horário {zone})',
+    zh: '范围（时区 {zone}）',
+  },
+  'components.rangeAsExported': { en: 'In export:', es: 'En la salida:', ja: '出力時:', pt: 'Na saída:', zh: '导出后：' },
   'components.selectAll': { en: 'Select All', es: 'Seleccionar todo', ja: 'すべて選択', pt: 'Selecionar tudo', zh: '全选' },
   'components.startTime': { en: 'Start Time', es: 'Hora de inicio', ja: '開始時刻', pt: 'Hora de início', zh: '开始时间' },
   'components.tooltipExportRange': {
