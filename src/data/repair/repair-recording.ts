@@ -17,6 +17,8 @@ export const REPAIR_CHUNK_SIZE = 4 * 1024 * 1024
 /** A whole chunk in one go would stop the window for half a second. */
 const bytesPerTurn = 256 * 1024
 
+const damagedConfiguration = 'The configuration in this recording is damaged, and the repair needs its values'
+
 export interface RepairJob {
   input: Blob
   /** Neither closed nor dropped here. */
@@ -44,7 +46,7 @@ export async function repairRecording(job: RepairJob): Promise<number> {
     const record = createDataset(id, version, bytes)
     // With fresh checksums a damaged record would pass for data.
     if (record.checkSumOk) batch.push(...repairer.repair(record))
-    else batch.push(bytes.slice(0, findNextHeader(bytes, headerSize)))
+    else batch.push(bytes.slice(0, findNextHeader(bytes, headerSize)), ...repairer.followDamaged(record))
     return record.checkSumOk
   }
 
@@ -68,13 +70,15 @@ export async function repairRecording(job: RepairJob): Promise<number> {
   return repairer.count
 }
 
-/** `repair` gives what takes the place of a sound record. */
+/** `repair` gives what takes the place of a sound record, `followDamaged` what is to stand behind a damaged one. */
 function createRepairer({ bugs: found, compensationList = [] }: RepairJob) {
   // The z-cell repair leaves the compass alone, so neither the configuration nor a marker may claim more.
   const bugs = found.hasZCellBug ? { ...noBugs, hasBug: true, hasZCellBug: true } : found
   const markers = buildMarkerTexts(bugs)
   let tree: SensorConfigTree | undefined
+  let isConfigurationDamaged = false
   let compensation: CompensationEntry | undefined
+  const takeMarks = (template: StringData) => markers.splice(0).map(text => buildStringDataRecord(template, text))
 
   const repairer = {
     count: 0,
@@ -82,14 +86,21 @@ function createRepairer({ bugs: found, compensationList = [] }: RepairJob) {
       if (record instanceof StringData) {
         // Comments, positions and the markers of earlier repairs end no configuration.
         tree = record.sensorConfigTree ?? tree
-        const marks = markers.splice(0).map(text => buildStringDataRecord(record, text))
-        return [repairStringDataRecord(record, bugs), ...marks]
+        return [repairStringDataRecord(record, bugs), ...takeMarks(record)]
       }
       if (!isRepairable(record)) return [record.rawHeader, record.rawData]
-      if (!tree) throw new Error('StringData not found')
+      if (!tree) throw new Error(isConfigurationDamaged ? damagedConfiguration : 'StringData not found')
       if (bugs.hasFWMagTempBug) compensation ??= findCompensation(compensationList, record.serialNumber)
       repairer.count++
       return [repairDataRecord(record, tree, bugs, compensation)]
+    },
+    followDamaged(record: DataRecord): Uint8Array[] {
+      if (tree || !(record instanceof StringData) || !record.sensorConfigTree) return []
+      isConfigurationDamaged = true
+      // The compass repairs would reckon with its numbers; that of the z-cell takes none of them.
+      if (!bugs.hasZCellBug) return []
+      tree = record.sensorConfigTree
+      return takeMarks(record)
     },
   }
   return repairer

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { File } from 'node:buffer'
-import { afterEach, expect, test, vi } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, watch } from 'vue'
 import { fileRepairMessages } from '@/i18n/data/file-repair-messages'
 import { createTranslator } from '@/i18n/translator'
@@ -16,6 +17,7 @@ import type { VelocityRecord } from './velocity-record'
 
 const chooseFileToSave = vi.hoisted(() => vi.fn())
 vi.mock('@/engine/files/save-file', () => ({ chooseFileToSave }))
+beforeEach(() => void setActivePinia(createPinia()))
 afterEach(() => vi.restoreAllMocks())
 
 const none = -32768
@@ -46,6 +48,8 @@ function format3(rows: number[][], coordinates = 0) {
   return frame(22, layOut(76 + 2 * rows.flat().length, { ...pieces, ...readings }))
 }
 const profile = format7([[100], [200], [30]])
+
+const damaged = (record: Uint8Array) => record.with(-1, record[record.length - 1] ^ 1)
 
 const toFile = (...parts: Uint8Array[]) => new File([Buffer.concat(parts)], 'a.b.odl') as unknown as globalThis.File
 
@@ -106,14 +110,22 @@ test('the markers are found behind a configuration that is not the first record'
 })
 
 test('every sound record comes out once and repaired, and no damaged one comes out sound', async () => {
-  const damaged = profile.with(100, 1)
-  const opening = [configuration(), new Uint8Array(700), damaged, profile.subarray(0, 30), profile]
+  const broken = profile.with(100, 1)
+  const opening = [configuration(), new Uint8Array(700), broken, profile.subarray(0, 30), profile]
   // The next one begins in the last bytes of the first slice.
   const gap = new Uint8Array(REPAIR_CHUNK_SIZE - 5 - Buffer.concat(opening).length)
   const { records, bytes } = await repair(toFile(...opening, gap, profile, profile, profile.subarray(0, 100)))
   expect(records.map(record => record.heading)).toEqual([90, 90, 90])
-  const rest = bytes.subarray(bytes.indexOf(damaged))
-  expect(rest.length).toBe(damaged.length + 30 + 3 * profile.length)
+  const rest = bytes.subarray(bytes.indexOf(broken))
+  expect(rest.length).toBe(broken.length + 30 + 3 * profile.length)
+})
+
+test('behind a damaged configuration the z-cell is put back, and the copy passes the check', async () => {
+  const opening = damaged(configuration({ product: 'Ondrel Z-Cell' }))
+  const { file, bytes, records } = await repair(toFile(opening, profile))
+  expect(records.map(countsOf)).toEqual([[[200], [-100], [30]]])
+  expect(bytes.indexOf(opening)).toBe(0)
+  expect(await findRecordingBugs([file], true)).toMatchObject({ hasBug: false })
 })
 
 test('a file that gives fewer bytes than it had is not repaired', async () => {
@@ -125,6 +137,7 @@ test.each([
   ['done', [configuration(), profile], false, 'close', 'saved as fixed.odl'],
   ['cancelled', [configuration(), profile], true, 'abort', 'was canceled'],
   ['without a configuration', [profile], false, 'abort', 'StringData not found'],
+  ['in need of a damaged configuration', [damaged(configuration()), profile], false, 'abort', 'is damaged'],
   ['without coefficients', [configuration({ firmware: compassFaults }), profile], false, 'abort', 'of instrument 7'],
 ])('a run that is %s ends its output and says so', async (_, parts, isCancelled, ending, message) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
