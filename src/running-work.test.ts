@@ -1,0 +1,541 @@
+// @vitest-environment happy-dom
+import { File as NodeFile } from 'node:buffer'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { useCommandLineToolStore } from '@/command-line/command-line-tool-store'
+import { sendBreak } from '@/command-line/tools/send-break'
+import { executeLine, runScript } from '@/command-line/tools/tool-actions'
+import { useConverterPanel } from '@/data/conversion/panel/use-converter-panel'
+import { confirmEraseRecorder } from '@/data/download/erase-recorder'
+import { useBulkDownload } from '@/data/download/page/use-bulk-download'
+import { listed } from '@/data/download/test-recorder'
+import { noBugs } from '@/data/repair/recording-bugs'
+import { useFileRepair } from '@/data/repair/use-file-repair'
+import { ConversionState } from '@/data/workers/conversion-config'
+import { profileRecord, textRecord } from '@/data/workers/test-records'
+import { measurements } from '@/diagnostics/measurement/measurements'
+import { startMeasurement } from '@/diagnostics/measurement/start-measurement'
+import { stopMeasurement } from '@/diagnostics/measurement/stop-measurement'
+import { useDiagnosticsStore } from '@/diagnostics/store/diagnostics-store'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useConnectionStore } from '@/instruments/stores/connection-store'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { mayLeave, type WayOut } from '@/instruments/work/may-leave'
+import { useRunningWork } from '@/instruments/work/running-work'
+import { readInitialInstrumentConfig } from '@/live/start/initial-config'
+import { createRecordingChoices } from '@/live/start/recording-choices'
+import { startCurrentConfiguration, startFunctionTest } from '@/live/start/start-stream'
+import { leaveLiveDataPage, stopLiveData } from '@/live/start/stop-stream'
+import { useTestInstrumentStore } from '@/live/store/test-instrument-store'
+import { openCompassProcedure, stopCompassCalibration } from '@/maintenance/calibration/compass/compass-procedure'
+import { useOrvexUpgrade } from '@/maintenance/firmware/orvex/use-orvex-upgrade'
+import { useReset } from '@/maintenance/reset/use-reset'
+import { passUntil } from '@/maintenance/test-bench'
+import { setValues } from '@/planning/engine/test-plans'
+import { useDeploymentActions } from '@/planning/start/use-deployment-actions'
+import { usePlanningStore } from '@/planning/store/planning-store'
+import { usePageDependencyStore } from '@/shell/guards/page-dependency-store'
+import type { PageId } from '@/shell/guards/page-rules'
+import { makeImage } from '../simulator/firmware/images'
+import { error } from '../simulator/peer/replies'
+import './main'
+import { openApplication, settle, type TestApplication } from './test-application'
+
+// The features are handed to the shell as in the application; no page is drawn.
+vi.mock('@/shell/start-application', async () => {
+  const { features } = await import('@/shell/features')
+  return { startApplication: (provided: object) => Object.assign(features, provided) }
+})
+
+/** What becomes of work at a way out. */
+type Fate =
+  /** It is ended and undone as by its own Stop, without a question. */
+  | 'undone'
+  /** The user is asked, and after his Yes it is cut. */
+  | 'asked'
+  /** It is cut, and the user is told so. */
+  | 'told'
+  /** It goes on as if nothing had happened. */
+  | 'goes on'
+
+type Fates = Partial<Record<WayOut, Fate>>
+const sequence: Fates = { link: 'asked', window: 'asked', break: 'told' }
+const transfer: Fates = { link: 'asked', window: 'asked', break: 'asked' }
+const trial: Fates = { link: 'undone', window: 'undone', break: 'undone' }
+const ownStream: Fates = { link: 'goes on', window: 'goes on', break: 'goes on' }
+const fileWork: Fates = { link: 'goes on', window: 'asked', break: 'goes on' }
+
+interface Kind {
+  fates: Fates
+  page?: PageId
+  family?: keyof typeof earlierPlans
+  /** What the user does on its page. */
+  begin(application: TestApplication): Promise<unknown>
+  /** It is met while the reply to this command is late, or when this holds; else when `begin` is done. */
+  at?: RegExp | ((application: TestApplication) => boolean)
+  /** Its own way to end, where it doesn't end by itself. */
+  stop?(): Promise<unknown>
+  /** Said only of work that got to its end. */
+  success?: string
+  /** Some of what the instrument has at that end. */
+  leaves?: Record<string, string>
+  filesWhenCut?: string[]
+  /** It ends when its page is left, and so covers no other. */
+  endsWithPage?: boolean
+}
+
+const earlierPlans = {
+  ondrel2: [
+    'SETPLAN,FN="DEP01",MIAVG=900',
+    'SETAVG,AI=120',
+    'SETINST,LED="OFF"',
+    'SETUSER,POFF=9.5,HX=7,HY=-3,HZ=35',
+    'SAVE,ALL',
+  ],
+  pellix2: ['SETPLAN,FN="DEP01"', 'SAVE,ALL'],
+}
+const planned = { 'PLAN MIAVG': '1800', 'PLAN FN': expect.stringMatching(/^"\w+/) }
+const nameBack = { 'PLAN FN': '"DEP01"' }
+const liveStop = () => stopLiveData(instrument(), 'No stop')
+const functionTest = {
+  fates: trial,
+  page: 'testInstrument',
+  begin: beginFunctionTest,
+  stop: liveStop,
+  leaves: { ...nameBack, 'PLAN MIAVG': '900', 'AVG AI': '120' },
+} as const
+const diagnostics = {
+  fates: trial,
+  page: 'diagnostics',
+  stop: () => stopMeasurement(instrument(), 'No stop'),
+  leaves: nameBack,
+} as const
+
+const kinds = {
+  'a save': {
+    fates: sequence,
+    page: 'planning',
+    begin: async application => (await plan(application)).saveAndTest(),
+    at: /^SETPLAN/,
+    success: 'Instrument configured',
+    leaves: planned,
+  },
+  'a start': {
+    fates: sequence,
+    page: 'planning',
+    begin: async application => (await plan(application)).startDeployment(),
+    at: /^SAVE/,
+    success: 'Successful deployment!',
+    leaves: { ...planned, state: 'measuring' },
+  },
+  'a reset': {
+    fates: sequence,
+    page: 'maintenance',
+    begin: () => useReset(instrument, t).run('factoryReset'),
+    at: /^FORMAT/,
+    success: 'Reset instrument complete',
+  },
+  'an erase': {
+    fates: sequence,
+    page: 'downloadData',
+    begin: () => confirmEraseRecorder(t, ref(false)),
+    at: /^ERASE/,
+  },
+  'a script': {
+    fates: sequence,
+    begin: () => runScript('SETPLAN,MIAVG=1200\nSETPLAN,FN="LATE"\nSAVE,CONFIG'),
+    at: /^SETPLAN/,
+    leaves: { 'PLAN FN': '"LATE"' },
+  },
+  'an upgrade': {
+    // The breaks are disabled meanwhile.
+    fates: { link: 'asked', window: 'asked' },
+    page: 'maintenance',
+    begin: upgrade,
+    at: /^INVALIDATE/,
+    success: 'SuccessfullyUpgraded',
+  },
+  'a function test in its start': { ...functionTest, at: /^SETAVG/ },
+  'a function test': functionTest,
+  'a function test whose START was refused': {
+    ...functionTest,
+    begin({ host }) {
+      host.conduct = command => (command === 'START' ? { refusal: error() } : undefined)
+      return beginFunctionTest()
+    },
+    stop: leaveLiveDataPage,
+    endsWithPage: true,
+  },
+  'a function test in its stop': {
+    ...functionTest,
+    begin: () => beginFunctionTest().then(liveStop),
+    at: /^SETPLAN,MIAVG=900/,
+    stop: undefined,
+  },
+  'a function test of a Pellix2': { ...functionTest, family: 'pellix2', leaves: nameBack },
+  'a spectrum in its start': { ...diagnostics, begin: () => measure('spectrum'), at: /^START/ },
+  'a spectrum in its stop': {
+    ...diagnostics,
+    begin: () => measure('spectrum').then(diagnostics.stop),
+    at: /^MC/,
+    stop: undefined,
+  },
+  'a spectrum': { ...diagnostics, begin: () => measure('spectrum') },
+  'a probe check': { ...diagnostics, family: 'pellix2', begin: () => measure('probeCheck') },
+  'a calibration': {
+    fates: trial,
+    page: 'calibration',
+    begin() {
+      // The line carries no samples, and the calibration would end for want of them.
+      vi.spyOn(instrument().device, 'startDataParser').mockReturnValue(new Promise(() => {}))
+      return openCompassProcedure(instrument()).start()
+    },
+    stop: stopCompassCalibration,
+    leaves: { 'USER HX': '7', 'USER HY': '-3' },
+  },
+  'a stream of the user’s own settings': {
+    fates: ownStream,
+    page: 'testInstrument',
+    begin: () => startCurrentConfiguration(streamRequest()),
+    leaves: { ...nameBack, state: 'measuring' },
+  },
+  'a download': {
+    fates: transfer,
+    begin: download,
+    at: /^DOWNLOAD.*SA=[1-9]/,
+    filesWhenCut: ['part'],
+    endsWithPage: true,
+  },
+  'an export': {
+    fates: fileWork,
+    begin: convert,
+    at: () => vi.mocked(Worker).mock.calls.length > 0,
+    success: 'The conversion is done',
+  },
+  'a repair': {
+    fates: fileWork,
+    begin: ({ setUp }) => setUp(() => useFileRepair(t)).start(toFile('a.odl', textRecord('ID')), noBugs),
+    at: ({ files }) => files.length > 0,
+    filesWhenCut: ['dropped'],
+  },
+} satisfies Record<string, Kind>
+
+describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
+  const { fates, success } = kind
+  let undisturbed: Awaited<ReturnType<typeof runUndisturbed>>
+  beforeEach(async () => void (undisturbed ??= await runUndisturbed(kind)))
+
+  async function expectAsUndisturbed(application: TestApplication) {
+    await expectAtRest()
+    expect(readEnd(application)).toEqual(undisturbed.end)
+    if (success) expect(application.user.told.join()).toContain(success)
+  }
+
+  /** Its rest is not sent, not even when the instrument is back at once, and nothing passes for done. */
+  async function expectCut({ files, host, user, connect, listCommands }: TestApplication) {
+    const sent = host.received.length
+    if (!host.isOpen) await connect()
+    await expectAtRest()
+    expect(listCommands(sent).join(' ')).not.toMatch(/\b(SET|SAVE|DEPLOY|CLEAR|FORMAT|WF|DOWNLOAD)/)
+    expect(files).toEqual(kind.filesWhenCut ?? [])
+    if (success) expect(user.told.join()).not.toContain(success)
+  }
+
+  async function expectGivenBack(application: TestApplication) {
+    application.host.conduct = () => undefined
+    await application.connect()
+    await expectAsUndisturbed(application)
+    expect(application.user.told.at(-1)).toMatch(/That is now done|Compass offset restored/)
+  }
+
+  test.each(Object.entries(fates))('by the %s: %s', async (way, fate) => {
+    const application = await meet(kind)
+    const { user, files, host, listCommands } = application
+    expect(await settle(leave(way as WayOut))).toBe(true)
+    expect(user.asked).toEqual(fate === 'asked' ? [expect.stringMatching(/is not finished$/)] : [])
+    if (way === 'window') expect(files).not.toContain('open')
+    if (fate === 'told') expect(user.told.join()).toContain('was cut off by the break')
+    if (fate === 'asked' || fate === 'told') return expectCut(application)
+
+    const sent = host.received.length
+    await expectAsUndisturbed(application)
+    expect(listCommands(sent)).toEqual([])
+  })
+
+  if (fates.window === 'asked') {
+    test('the answer No', async () => {
+      const application = await meet(kind)
+      application.user.goesOn = false
+      expect(await settle(leave('window'))).toBe(false)
+      await expectAsUndisturbed(application)
+    })
+  }
+
+  if (fates.link === 'asked') {
+    test('a lost link', async () => {
+      const application = await meet(kind)
+      application.host.pull()
+      await passUntil(() => application.user.told.join().includes('was lost'))
+      await expectCut(application)
+    })
+
+    test('a silent instrument', async () => {
+      const application = await meet(kind)
+      application.host.conduct = () => ({ silent: true })
+      await settle(application.begun)
+      await expectCut(application)
+    })
+  }
+
+  if (fates.link === 'undone') {
+    test.each(['the same run', 'the next run'])('a lost link, and the instrument back in %s', async run => {
+      const application = await meet(kind)
+      application.host.pull()
+      await expectAtRest()
+      if (run === 'the next run') application.restart()
+      await expectGivenBack(application)
+    })
+
+    test('a silent instrument, and a user who won’t wait', async () => {
+      const application = await meet(kind)
+      const { host, user } = application
+      host.conduct = () => ({ silent: true })
+      user.waits = false
+      const since = Date.now()
+      expect(await settle(leave('link'))).toBe(true)
+      expect(Date.now() - since).toBeLessThan(shortestTimeOutMs)
+      expect(user.asked).toEqual([expect.stringMatching(/is not finished$/)])
+      await expectGivenBack(application)
+    })
+
+    test('a silent instrument, the answer No, and a second try when it is back', async () => {
+      const application = await meet(kind)
+      const { host, user } = application
+      host.conduct = () => ({ silent: true })
+      user.goesOn = false
+      expect(await settle(leave('link'))).toBe(false)
+      host.conduct = () => undefined
+      expect(await settle(leave('link'))).toBe(true)
+      expect(user.asked).toEqual([expect.stringMatching(/could not be ended$/)])
+      await expectAsUndisturbed(application)
+    })
+  }
+
+  test('other pages', async () => {
+    const application = await meet(kind)
+    const open = pages.filter(page => !usePageDependencyStore().getPageDisabledStatus(page).isDisabled)
+    expect(open).toEqual(fates === fileWork || kind.endsWithPage ? pages : pages.filter(page => page === kind.page))
+    if (!(kind.at instanceof RegExp) || kind.endsWithPage) return
+
+    // A click may have been on its way before the cover came.
+    for (const intrude of intruders) void intrude(application)
+    await finish(application, kind)
+    expect(listKeywords(application)).toEqual(undisturbed.keywords)
+    await expectAsUndisturbed(application)
+  })
+})
+
+test.each(['a function test', 'a spectrum', 'a probe check', 'a calibration'] as const)(
+  'an instrument that was set up elsewhere after %s lost its link keeps what it has',
+  async name => {
+    const application = await meet(kinds[name])
+    const { host, simulated, connect } = application
+    host.pull()
+    simulated.enter('command')
+    for (const line of ['SETDEFAULT,CONFIG', 'SETPLAN,FN="NEW"', 'SETUSER,HX=1,HY=2']) simulated.answer(line, false)
+    const setUpAnew = readInstrument(application)
+    expect(setUpAnew).toMatchObject({ 'PLAN FN': '"NEW"', 'USER HX': '1' })
+    await connect()
+    await expectAtRest()
+    expect(readInstrument(application)).toEqual(setUpAnew)
+  },
+)
+
+test('a way out does not undo a failed test over what the command line has saved since', async () => {
+  const application = await meet(kinds['a function test whose START was refused'])
+  await settle(runScript('SETPLAN,FN="HAND"\nSAVE,CONFIG'))
+  await settle(leave('link'))
+  expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"' })
+})
+
+test('what cannot be told from a new set-up is left alone too, and the user is warned', async () => {
+  const { host, user, connect } = await meet({ ...kinds['a spectrum'], at: /^SETDEFAULT/ })
+  host.pull()
+  await connect()
+  await expectAtRest()
+  expect(user.told.at(-1)).toMatch(/was not ended .* check them in the plan/)
+})
+
+test.each(['lost its power', 'refused the stop script'])(
+  'a spectrum is undone when a profiler that %s is back',
+  async how => {
+    const application = await meet(kinds['a spectrum'])
+    const { host, simulated, connect } = application
+    if (how === 'lost its power') {
+      host.pull()
+      simulated.restart()
+    } else {
+      host.conduct = command => (command.startsWith('SETDEFAULT') ? { refusal: error() } : undefined)
+      await settle(leave('link'))
+      host.conduct = () => undefined
+    }
+    await connect()
+    await expectAtRest()
+    expect(readInstrument(application)).toMatchObject({ ...nameBack, 'SPECTRUM EN': '0' })
+  },
+)
+
+test('work that waits for an answer of the user leaves with its link all the same', async () => {
+  const { host } = await openApplication('ondrel2', [])
+  void useRunningWork().run({ name: 'start', needs: 'instrument' }, () => new Promise(() => {}))
+  host.pull()
+  await expectAtRest()
+})
+
+test('a cable that is pulled in a stop is not told by each command that is left', async () => {
+  const { host, user } = await meet(kinds['a function test in its stop'])
+  host.pull()
+  await expectAtRest()
+  expect(user.told).toEqual([expect.stringContaining('was lost')])
+})
+
+test('with nothing running no way out asks, waits or sends', async () => {
+  const application = await meet(kinds['a function test'])
+  const { host, user } = application
+  await settle(liveStop())
+  host.received.length = user.told.length = 0
+  // No time passes: a wait would never end.
+  for (const way of ['link', 'window', 'break'] as const) expect(await mayLeave(way)).toBe(true)
+  expect([host.received, user.asked, user.told]).toEqual([[], [], []])
+})
+
+const pages: PageId[] = ['planning', 'testInstrument', 'diagnostics', 'downloadData', 'maintenance', 'calibration']
+
+const shortestTimeOutMs = 4000
+
+const intruders: Kind['begin'][] = [
+  kinds['a reset'].begin,
+  kinds['an erase'].begin,
+  kinds['a script'].begin,
+  kinds['a function test'].begin,
+  kinds['a spectrum'].begin,
+  ({ setUp }) => setUp(useDeploymentActions).saveAndTest(),
+  () => ((useCommandLineToolStore().command = 'SETDEFAULT,CONFIG'), executeLine()),
+]
+
+/** An application in the middle of that work. */
+async function meet({ family = 'ondrel2', begin, at }: Kind) {
+  const application = await openApplication(family, earlierPlans[family])
+  let isMet = false
+  if (at instanceof RegExp) {
+    application.host.conduct = command => (!isMet && (isMet = at.test(command)) ? { delayMs: 1500 } : undefined)
+  }
+  const begun = begin(application)
+  await (at ? passUntil(() => (at instanceof RegExp ? isMet : at(application))) : settle(begun))
+  return { ...application, begun }
+}
+
+async function finish({ begun }: Awaited<ReturnType<typeof meet>>, { stop }: Kind) {
+  await settle(begun)
+  if (stop) await settle(stop())
+}
+
+async function runUndisturbed(kind: Kind) {
+  const application = await meet(kind)
+  await finish(application, kind)
+  const keywords = listKeywords(application)
+  await expectAtRest()
+  const end = readEnd(application)
+  expect(end.instrument).toMatchObject({ state: 'command', ...kind.leaves })
+  await application.close()
+  return { end, keywords }
+}
+
+/** As the buttons do. */
+async function leave(way: WayOut): Promise<boolean> {
+  if (way === 'break') return sendBreak(false)
+  const mayGoOn = await mayLeave(way)
+  if (mayGoOn) await useConnectionStore().disconnect()
+  return mayGoOn
+}
+
+/** Lets all come to rest; nothing must be left that would hold up a page or a way out. */
+async function expectAtRest() {
+  await vi.dynamicImportSettled()
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(useRunningWork().all.map(({ name }) => name)).toEqual([])
+}
+
+function readInstrument({ simulated }: TestApplication): Record<string, string> {
+  const settings = [...simulated.settings].flatMap(([group, values]) =>
+    [...values].map(([name, { value }]) => [`${group} ${name}`, value]),
+  )
+  return { state: simulated.state, ...Object.fromEntries(settings) }
+}
+
+/** Switches the instrument off and on, to see what it has saved. */
+function readEnd(application: TestApplication) {
+  const instrument = readInstrument(application)
+  application.simulated.restart()
+  return { instrument, saved: readInstrument(application), files: application.files }
+}
+
+const listKeywords = ({ listCommands }: TestApplication) => listCommands().map(command => command.split(',')[0])
+
+function t(key: string) {
+  return key
+}
+
+function instrument() {
+  return useInstrumentStore().instrument as OrvexInstrument
+}
+
+const toFile = (name: string, bytes: Uint8Array) => new NodeFile([bytes], name) as File
+const streamRequest = () => ({ instrument: instrument(), recording: createRecordingChoices(), t })
+
+async function plan({ setUp }: TestApplication) {
+  const store = usePlanningStore()
+  await store.initializeDeploymentBuilder()
+  store.refresh()
+  setValues(store.deployment, { 'average.measurementInterval': 1800 })
+  store.refresh()
+  return setUp(useDeploymentActions)
+}
+
+function beginFunctionTest() {
+  useTestInstrumentStore().keepInitialConfig(instrument(), readInitialInstrumentConfig(instrument()))
+  return startFunctionTest(streamRequest())
+}
+
+function measure(name: keyof typeof measurements) {
+  useDiagnosticsStore()[name === 'spectrum' ? 'updateSpectrumScripts' : 'updateProbeCheckScripts'](instrument())
+  return startMeasurement(instrument(), measurements[name], { start: 'No start', script: 'No script', stop: 'No stop' })
+}
+
+async function upgrade({ setUp }: TestApplication) {
+  const upgraded = instrument()
+  const tab = setUp(() => useOrvexUpgrade(() => upgraded, t))
+  const { name, buffer } = makeImage('ldr', '10005_10', 300)
+  await tab.chooseFile(toFile(name, buffer))
+  await tab.start()
+}
+
+function download({ simulated, setUp }: TestApplication) {
+  simulated.recorder.append('A.odl', Buffer.alloc(50_000))
+  return setUp(() => useBulkDownload(t)).downloadSelectedRows([listed('A.odl', 50_000)])
+}
+
+/** With a worker that takes five seconds. */
+async function convert({ setUp }: TestApplication) {
+  const worker = { onmessage: undefined as ((event: object) => void) | undefined, postMessage() {}, terminate() {} }
+  function startWorker() {
+    setTimeout(() => worker.onmessage?.({ data: { type: 'state', data: ConversionState.done } }), 5000)
+    return worker
+  }
+  vi.stubGlobal('Worker', vi.fn(startWorker))
+  const panel = setUp(() => useConverterPanel(async () => true))
+  const files = [toFile('a.orvex', profileRecord())]
+  await panel.chooseFiles(files)
+  panel.settings.validDatasetIds = [38]
+  await panel.startExport('Export', files)
+}
