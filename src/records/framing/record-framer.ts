@@ -23,6 +23,12 @@ export class RecordFramer {
   /** Where in the buffer the last damaged record claims to end. */
   #damageEnd = 0
   #vainBytesLeft = 0
+  readonly #onSkipped: ((bytes: Uint8Array) => void) | undefined
+
+  /** `onSkipped` gets what is passed over in the search for a sync byte, valid during the call only. */
+  constructor(onSkipped?: (bytes: Uint8Array) => void) {
+    this.#onSkipped = onSkipped
+  }
 
   /** Takes each record that the chunk completes. */
   append(chunk: Uint8Array, take: TakeRecord): void {
@@ -59,11 +65,11 @@ export class RecordFramer {
   /** Where the search must go on with more bytes. */
   #takeRecords(take: TakeRecord): number {
     const { bytes } = this.#buffer
-    let start = nextSync(bytes, 0)
+    let start = this.#skipToSync(bytes, 0)
     while (start + shortestTail <= bytes.length) {
       const header = recordHeaderAt(bytes, start)
       if (!header) {
-        start = nextSync(bytes, start + 1)
+        start = this.#skipToSync(bytes, start + 1)
         continue
       }
       const end = start + header.header_size + header.data_size
@@ -75,13 +81,15 @@ export class RecordFramer {
         this.#damageEnd = end
         this.#vainBytesLeft = vainSumsPerByte * record.length
       }
-      start = nextSync(bytes, isSound ? end : start + header.header_size)
+      start = this.#skipToSync(bytes, isSound ? end : start + header.header_size)
     }
     return start
   }
-}
 
-function nextSync(bytes: Uint8Array, from: number): number {
-  const sync = bytes.indexOf(syncByte, from)
-  return sync < 0 ? bytes.length : sync
+  #skipToSync(bytes: Uint8Array, from: number): number {
+    const sync = bytes.indexOf(syncByte, from)
+    const end = sync < 0 ? bytes.length : sync
+    if (end > from) this.#onSkipped?.(bytes.subarray(from, end))
+    return end
+  }
 }

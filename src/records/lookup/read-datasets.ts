@@ -24,6 +24,8 @@ export interface ReadOptions {
   validDatasetIds: readonly number[]
   /** Start and end. Records without a date are always within. */
   dateRange: readonly Date[]
+  /** Gets the bytes between the sound records, piece by piece, but for sync bytes and the headers of damaged records. */
+  onSkipped?: (bytes: Uint8Array) => void
 }
 
 /** A new set of them each time: an abort controller serves one reading. */
@@ -87,7 +89,7 @@ export async function* visitDatasets(stream: ReadableStream<Uint8Array>, options
     return checkSumOk
   }
 
-  const framer = new RecordFramer()
+  const framer = new RecordFramer(options.onSkipped)
   let received = 0
   for await (const chunk of readChunks(stream, abortController.signal)) {
     received += chunk.length

@@ -68,9 +68,12 @@ describe('the scan', () => {
   })
 
   const sound = Array.from({ length: 20 }, () => profileRecord())
+  const replies = 'GETAVG,NC=20,CS=1.00\r\nOK\r\n'.repeat(200)
   test.each<[string, Uint8Array[], RegExp[]]>([
     ['records overwritten by zeros', [...sound, new Uint8Array(5000), ...sound], [/^Invalid Data: 5000 bytes belong/]],
     ['both kinds of damage at once', [damaged(sound[0]), new Uint8Array(5000)], [/: 1 invalid .* 5000 bytes belong/]],
+    ['zeros fewer than a long configuration', [textRecord(replies), ...sound, new Uint8Array(4096)], [/: 4096 bytes/]],
+    ['nothing for replies between the records', [...sound, new TextEncoder().encode(replies), ...sound], []],
     ['nothing for ends that are cut', [sound[0].subarray(1), ...sound, sound[0].subarray(0, -1)], []],
   ])('tells of %s', async (_, records, notices) => {
     const { converter, errors } = setUp(records)

@@ -5,6 +5,7 @@ import {
   defaultConversionConfig,
   defaultSensorConfig,
   RAW_ECHOSOUNDER_IDS,
+  STRING_DATA_ID,
   type ConversionConfig,
   type OutputFormat,
   type SentConversionConfig,
@@ -68,7 +69,7 @@ interface Scan {
 }
 
 const pressurePreviewLength = 1000
-/** Such as the replies of the instrument in a recorded stream. */
+/** Such as the noise of a break in a recorded stream. */
 const harmlessStrayBytes = 1024
 
 export const emptyFileMeta = (): FileMeta => ({
@@ -133,17 +134,20 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
   async function scanFiles(abortController: AbortController): Promise<Scan> {
     const inventory = createDatasetInventory()
     const { stream, size } = concatFileStreams(files)
-    let [recordBytes, longestRecord] = [0, 0]
-    const reading = visitDatasets(stream, { size, abortController, invalidAction: 'log' }, ({ dataset, bytesRead }) => {
-      longestRecord = Math.max(longestRecord, bytesRead - recordBytes)
+    let [recordBytes, longestRecord, textBytes] = [0, 0, 0]
+    const onSkipped = (bytes: Uint8Array) => (textBytes += countText(bytes))
+    const readOptions = { size, abortController, invalidAction: 'log', onSkipped } as const
+    const reading = visitDatasets(stream, readOptions, ({ dataset, bytesRead }) => {
+      if (dataset.id !== STRING_DATA_ID) longestRecord = Math.max(longestRecord, bytesRead - recordBytes)
       recordBytes = bytesRead
       if (!cfg.ignoreDatasetIds.includes(dataset.id)) inventory.addDataset(dataset)
     })
     for await (const progress of reading) reportProgress(progress)
     reportProgress(1)
-    // A recording may begin and end in the middle of a record.
+    // A sound recording may begin and end in the middle of a record, and hold any amount of replies and telemetry lines.
     const strayBytes = size - recordBytes
-    return { inventory, strayBytes: strayBytes > 2 * longestRecord + harmlessStrayBytes ? strayBytes : 0 }
+    const isSound = strayBytes - textBytes <= 2 * longestRecord + harmlessStrayBytes
+    return { inventory, strayBytes: isSound ? 0 : strayBytes }
   }
 
   function acceptScan({ inventory, strayBytes }: Scan): FileMeta {
@@ -252,6 +256,13 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     },
     cancel: () => (job ? job.cancel() : scan?.abort()),
   }
+}
+
+/** Printable ASCII and line ends. */
+function countText(bytes: Uint8Array): number {
+  let count = 0
+  for (const byte of bytes) if ((byte >= 0x20 && byte < 0x7f) || byte === 0x0a || byte === 0x0d) count++
+  return count
 }
 
 /** The stream of a file that was moved or changed, or whose drive was pulled, fails with a mere "network error". */
