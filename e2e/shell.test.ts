@@ -211,7 +211,10 @@ it('keeps pages apart while an instrument streams, and leads the user out', asyn
   simulator.order({ refusal: error() })
   await button('Stop streaming').click()
   await expectTold('Could not stop data stream. ')
-  expect(await page.getByText('This page is not available while').count()).toBe(0)
+  // It still measures, so the card stays for another try.
+  simulator.order()
+  await button('Stop streaming').click()
+  await page.getByText('This page is not available while').waitFor({ state: 'detached' })
   expect(await badge.innerText()).toBe('1')
   await button('View application logs: 1').click()
   await expect.poll(() => badge.count()).toBe(0)
