@@ -34,6 +34,7 @@ it('gives the published check values of both CRCs', () => {
   expect(crc16(ascii('123456789'))).toBe(0x31c3)
   expect(crc16(ascii('56789'), crc16(ascii('1234')))).toBe(0x31c3)
   expect(crc32('123456789')).toBe(0xcbf43926)
+  expect(crc32(ascii('x123456789x').subarray(1, -1))).toBe(0xcbf43926)
   expect(crc32([])).toBe(0)
   expect(crc32('Trøndelag')).toBe(crc32(ascii('Trøndelag').buffer))
 })

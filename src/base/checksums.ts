@@ -78,17 +78,29 @@ export function crc16(bytes: Uint8Array, running = 0): number {
 
 const crc32Polynomial = 0xedb88320
 
-const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
+const crc32Table = Int32Array.from({ length: 256 }, (_, byte) => {
   let crc = byte
   for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ crc32Polynomial : crc >>> 1
   return crc
 })
 
+// What a byte does to the CRC when one, two or three others follow it: four bytes are then taken in one step.
+const oneByteOn = (table: Int32Array) => table.map(crc => (crc >>> 8) ^ crc32Table[crc & 0xff])
+const beforeOne = oneByteOn(crc32Table)
+const beforeTwo = oneByteOn(beforeOne)
+const beforeThree = oneByteOn(beforeTwo)
+
 /** The CRC-32 that zlib computes. Texts count as UTF-8. */
 export function crc32(data: string | Uint8Array | ArrayBuffer | readonly number[]): number {
   const bytes = toBytes(data)
-  let crc = 0xffffffff
-  for (let i = 0; i < bytes.length; i++) crc = (crc >>> 8) ^ crc32Table[(crc ^ bytes[i]) & 0xff]
+  const words = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  let crc = ~0
+  let i = 0
+  for (; i + 4 <= bytes.length; i += 4) {
+    const x = crc ^ words.getInt32(i, true)
+    crc = beforeThree[x & 0xff] ^ beforeTwo[(x >>> 8) & 0xff] ^ beforeOne[(x >>> 16) & 0xff] ^ crc32Table[x >>> 24]
+  }
+  for (; i < bytes.length; i++) crc = (crc >>> 8) ^ crc32Table[(crc ^ bytes[i]) & 0xff]
   return (crc ^ 0xffffffff) >>> 0
 }
 

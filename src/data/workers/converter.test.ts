@@ -114,6 +114,9 @@ describe('a CSV file', () => {
 describe('a zip archive', () => {
   const unpack = (bytes: Uint8Array) =>
     Object.entries(unzipSync(bytes)).map(([name, content]) => [name, strFromU8(content)])
+  const profileId = profileRecord()[2]
+  const velocities = [1, 2, 3].map(beam => Array.from({ length: 100 }, (_, cell) => 1000 * beam + cell))
+  const manyPieces = Array.from({ length: 2500 }, (_, minute) => profileRecord({ minute, velocities }))
 
   test('has a table for each id, in their order and under names of their own, and then the units', async () => {
     const records = [textRecord('one\r\ntwo µ'), frame(99, [1, 2, 3, 4]), profileRecord(), frame(98, [1, 2, 3, 4])]
@@ -134,11 +137,22 @@ describe('a zip archive', () => {
   })
 
   test('holds a table of many pieces whole', async () => {
-    const records = [profiles(20_000)]
+    const records = [manyPieces]
     const { text } = await runConverter(CsvConverter, records)
     const { bytes } = await runConverter(CsvZipConverter, records, { includeUnitsFile: false })
-    expect(text.length).toBeGreaterThan(2 ** 20)
+    expect(text.length).toBeGreaterThan(4 * 2 ** 20)
     expect(unpack(bytes).map(([, content]) => content === `${text}\n`)).toEqual([true])
+  })
+
+  test.each([
+    ['is written while it is made', [160, profileId], true],
+    ['waits while a lower id may still come', [160, profileId, 1], false],
+  ])('has the same entries when its first table %s', async (_, validDatasetIds, isWrittenAhead) => {
+    const records = [[textRecord('one'), ...manyPieces]]
+    const { bytes, writtenBeforeSaving } = await runConverter(CsvZipConverter, records, { validDatasetIds })
+    const atTheEnd = await runConverter(CsvZipConverter, records)
+    expect(writtenBeforeSaving > bytes.length / 2).toBe(isWrittenAhead)
+    expect(unpack(bytes).join() === unpack(atTheEnd.bytes).join()).toBe(true)
   })
 
   test('is empty without sound records, and says so', async () => {

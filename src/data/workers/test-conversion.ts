@@ -1,5 +1,10 @@
 import { concatBytes } from '@/base/bytes'
-import { defaultConversionConfig, defaultSensorConfig, type ConversionConfig } from './conversion-config'
+import {
+  ConversionState,
+  defaultConversionConfig,
+  defaultSensorConfig,
+  type ConversionConfig,
+} from './conversion-config'
 import type { Converter, WorkerMessage } from './converter'
 import type { Output } from './output-channel'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
@@ -29,7 +34,13 @@ export interface TestJob extends Partial<ConversionConfig> {
 export async function runConverter(Kind: typeof Converter, inputs: Uint8Array[][], job: TestJob = {}) {
   const { sensorConfig = defaultSensorConfig, onWrite, ...settings } = job
   const messages: WorkerMessage[] = []
-  const converter = new Kind(message => messages.push(message))
+  let writtenBeforeSaving = 0
+  const converter = new Kind(message => {
+    messages.push(message)
+    if (message.type === 'state' && message.data === ConversionState.saving) {
+      writtenBeforeSaving = concatBytes(file.writes).length
+    }
+  })
   const { file, output } = createTestOutput(() => onWrite?.(converter))
   const files = inputs.map(records => new Blob([concatBytes(records)]))
   const cfg = JSON.parse(JSON.stringify({ ...defaultConversionConfig, ...settings }))
@@ -38,6 +49,7 @@ export async function runConverter(Kind: typeof Converter, inputs: Uint8Array[][
   return {
     ...file,
     bytes,
+    writtenBeforeSaving,
     text: new TextDecoder().decode(bytes),
     messages: messages.filter(({ type }) => type !== 'progress'),
   }

@@ -8,14 +8,17 @@ import { createCsvLines } from './csv-lines'
 import type { Deflater } from './deflate-pool'
 import { deflatePiece } from './deflated-piece'
 import { TextBuffer } from './text-buffer'
-import { writeArchive, ZipEntry } from './zip-archive'
+import { ZipEntry, ZipWriter } from './zip-archive'
 
 /** Each piece is compressed by itself: at this size that makes the archive a thousandth larger. */
-const pieceBytes = 1024 * 1024
+const pieceBytes = 2 * 1024 * 1024
 
 const onThisThread: Deflater = { deflate: async text => deflatePiece(text), waitForRoom: async () => {} }
 
-/** A table for each record id and one of the units, in a zip archive. Only the compressed text waits for the end. */
+/**
+ * A table for each record id and one of the units, in a zip archive. The first table is written while it is made; of the
+ * others only the compressed text waits for the end.
+ */
 export class CsvZipConverter extends Converter {
   readonly #deflater: Deflater
 
@@ -26,9 +29,18 @@ export class CsvZipConverter extends Converter {
   }
 
   protected override async convert(output: OutputWriter): Promise<void> {
-    const tableSet = createTableSet((first, _id: number) => this.#openTable(first))
+    const archive = new ZipWriter(output)
+    // The tables stand in the order of their ids: only that of the lowest id asked for is sure to be the first.
+    const lowestId = Math.min(...this.cfg.validDatasetIds)
+    let firstTable: { label: string; entry: ZipEntry } | undefined
+    const tableSet = createTableSet((first, id: number) => {
+      const table = this.#openTable(first)
+      if (id === lowestId) firstTable = table
+      return table
+    })
     for await (const progress of this.getStreamIterator(({ dataset, idx }) => tableSet.add(dataset.id, dataset, idx))) {
       await this.#deflater.waitForRoom()
+      if (firstTable) await archive.writeAhead(`${firstTable.label}.csv`, firstTable.entry)
       this.setProgress(progress)
     }
     const tables = tableSet.finish()
@@ -44,7 +56,8 @@ export class CsvZipConverter extends Converter {
     if (this.cfg.includeUnitsFile && columns.length > 0) {
       entries.set('Units.csv', new ZipEntry(this.#deflater).add(new TextEncoder().encode(unitsTable(columns))))
     }
-    await writeArchive(entries, output)
+    for (const [name, entry] of entries) await archive.writeEntry(name, entry)
+    await archive.end()
   }
 
   #openTable(first: DataRecord) {
@@ -55,6 +68,7 @@ export class CsvZipConverter extends Converter {
     return {
       label: first.label || 'Unknown',
       columns: lines.columns,
+      entry,
       add(record: DataRecord, idx: number) {
         lines.csvRow(record, idx, text)
         text.addText('\n')

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { sleep } from '@/base/timing'
 import { createDeflatePool, type DeflateReply } from './deflate-pool'
 import { deflatePiece } from './deflated-piece'
-import { ZipEntry } from './zip-archive'
+import { ZipEntry, ZipWriter } from './zip-archive'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -41,19 +41,25 @@ const rows = Buffer.from(Array.from({ length: 40_000 }, (_, i) => `${i};${Math.s
 
 test('pieces of any length that are ready in any order make one entry that zlib reads', async () => {
   const { entry, workers } = setUp()
-  // Also around the sizes at which the compressor changes its buffer.
-  const lengths = [1, 0, 2, 8192, 98_304, 98_305, 163_841, 262_144, 262_145, 3, 500_001, 0]
+  // Longer and shorter in turn: the compressor's buffer grows, and holds the rest of an earlier text.
+  const lengths = [1, 0, 2, 8192, 98_305, 9000, 196_610, 196_611, 500_001, 3, 262_144, 0]
   const texts = lengths.map((length, i) => rows.subarray(i, i + length))
+  const takenEarly: Uint8Array[] = []
   for (const [i, text] of texts.entries()) {
     const reused = Buffer.from(text)
     entry.add(reused)
     reused.fill(0)
-    if (i % 4 === 3) workers.toReversed().forEach(worker => worker.answerAll())
+    if (i % 4 !== 3) continue
+    for (const worker of workers.toReversed()) {
+      takenEarly.push(...entry.takeReadyParts())
+      worker.answerAll()
+      await sleep(0)
+    }
   }
   const { size, crc, parts } = await entry.finish()
   const whole = Buffer.concat(texts)
   expect([workers.length, size, crc]).toEqual([2, whole.length, crc32(whole)])
-  expect(inflateRawSync(Buffer.concat(parts)).equals(whole)).toBe(true)
+  expect(inflateRawSync(Buffer.concat([...takenEarly, ...parts])).equals(whole)).toBe(true)
 })
 
 test('the rows wait while the workers are behind', async () => {
@@ -87,4 +93,16 @@ test('an entry refuses more text than its size can tell', () => {
   const gigabyte = { length: 2 ** 30 } as Uint8Array
   entry.add(gigabyte).add(gigabyte).add(gigabyte)
   expect(() => entry.add(gigabyte)).toThrow('at most 4 GB')
+})
+
+test('an archive refuses more bytes than its offsets can tell, before it writes them', async () => {
+  const piece = { parts: [{ length: 2 ** 30 } as Uint8Array<ArrayBuffer>], textLength: 0, textCrc: 0 }
+  const deflater = { deflate: async () => piece, waitForRoom: async () => {} }
+  let written = 0
+  const write = async (bytes: Uint8Array) => void (written += bytes.length)
+  const archive = new ZipWriter({ write, close: async () => {}, abort: async () => {} })
+  const addGigabyte = (name: string) => archive.writeEntry(name, new ZipEntry(deflater).add(rows))
+  for (const name of ['a', 'b', 'c']) await addGigabyte(name)
+  await expect(addGigabyte('d')).rejects.toThrow('at most 4 GB')
+  expect(written).toBeLessThan(2 ** 32)
 })

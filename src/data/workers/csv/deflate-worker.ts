@@ -9,5 +9,7 @@ const introduced = holdOwnLock().then(() => reply('alive'))
 // What is thrown here reaches the pool as this worker's error.
 self.onmessage = ({ data: text }: MessageEvent<Uint8Array<ArrayBuffer>>) => {
   const piece = deflatePiece(text)
-  void introduced.then(() => reply({ piece, buffer: text.buffer }, [piece.bytes.buffer, text.buffer]))
+  void introduced.then(() =>
+    reply({ piece, buffer: text.buffer }, [text.buffer, ...piece.parts.map(part => part.buffer)]),
+  )
 }
