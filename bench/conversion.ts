@@ -11,7 +11,7 @@ import { measureBareWrite } from './support/bare-write'
 import { measurePlainFraming } from './support/plain-framing'
 
 const rounds = Number(process.argv[2] ?? 3)
-const inputBytes = Number(process.argv[3] ?? 120) * 1e6
+const inputBytes = Number(process.argv[3] ?? 240) * 1e6
 
 interface Export {
   ms: number
