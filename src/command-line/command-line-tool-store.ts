@@ -2,10 +2,10 @@ import { defineStore } from 'pinia'
 import type {} from 'pinia-plugin-persistedstate'
 import { computed, ref, watch } from 'vue'
 import { maskPasswords } from '@/engine/masking'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { useRunningWork } from '@/instruments/work/running-work'
 
 const historyLimit = 100
 

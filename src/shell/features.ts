@@ -3,7 +3,7 @@ import type { Composer } from 'vue-i18n'
 import type { DialogLoader } from '@/components/open-dialog'
 import type { AppI18n } from '@/i18n/create-i18n'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
-import type { Debtor, Undoing } from '@/instruments/work/owed-settings'
+import type { Debtor, Undoing } from '@/instruments/running-work/owed-settings'
 
 /** Pages that stand above the shell. */
 export type FeaturePage =

@@ -1,9 +1,9 @@
 import { sleep } from '@/base/timing'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { mayLeave } from '@/instruments/running-work/may-leave'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { mayLeave } from '@/instruments/work/may-leave'
 import { useCommandLineToolStore } from '../command-line-tool-store'
 
 const beforeCommandModeMs = 2000

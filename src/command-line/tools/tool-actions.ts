@@ -1,10 +1,10 @@
 import { commandLineTool, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { mayLeave } from '@/instruments/running-work/may-leave'
+import { useOwedSettings } from '@/instruments/running-work/owed-settings'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { mayLeave } from '@/instruments/work/may-leave'
-import { useOwedSettings } from '@/instruments/work/owed-settings'
-import { useRunningWork } from '@/instruments/work/running-work'
 import { useCommandLineToolStore } from '../command-line-tool-store'
 import { wrapTypedLine } from './input-line'
 

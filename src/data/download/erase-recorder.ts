@@ -4,7 +4,7 @@ import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import { explainFailure } from '@/instruments/objects/explain-failure'
-import { useRunningWork } from '@/instruments/work/running-work'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { requireRecorder, useDownloadDataStore } from './download-data-store'
 
 const eraseTimeoutMs = 10_000

@@ -1,5 +1,5 @@
 import { LogMap } from '@/instruments/logging/logger'
-import type { Work } from '@/instruments/work/running-work'
+import type { Work } from '@/instruments/running-work/running-work'
 
 /** The two measurements start and stop alike; each has its own fields in the diagnostics store. */
 export const measurements = {

@@ -1,6 +1,6 @@
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
-import { useOwedSettings, type Undoing } from '@/instruments/work/owed-settings'
+import { useOwedSettings, type Undoing } from '@/instruments/running-work/owed-settings'
 import { configOf } from '@/live/start/initial-config'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import type { Measurement } from './measurements'

@@ -4,11 +4,11 @@ import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { advise } from '@/instruments/stores/connection/advice'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { useRunningWork } from '@/instruments/work/running-work'
 
 /** A command fails as soon as its link breaks; the device tells of the end when it has closed everything. */
 const untilLinkHasEndedMs = 500

@@ -1,10 +1,10 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { mayLeave } from '@/instruments/running-work/may-leave'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import type { SerialConnectOptions, SerialStreamConnection } from '@/instruments/transports/serial-transport'
-import { mayLeave } from '@/instruments/work/may-leave'
 
 /** One opening of the sensor's port. */
 export interface OpenConnection {

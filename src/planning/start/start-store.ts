@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { useRunningWork } from '@/instruments/work/running-work'
-import type { WorkName } from '@/instruments/work/work-texts'
+import { useRunningWork } from '@/instruments/running-work/running-work'
+import type { WorkName } from '@/instruments/running-work/work-texts'
 
 /** What of a start, a test, a save or a reset is under way. Not the page's own: each goes on when the user leaves and comes back. */
 export const useStartStore = defineStore('deploymentStart', () => {

@@ -1,4 +1,4 @@
-import { useRunningWork } from '@/instruments/work/running-work'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import type { BootStep } from './boot-context'
 
 /** What the running work has to know of the window and its pages. */

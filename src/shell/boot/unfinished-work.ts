@@ -2,10 +2,10 @@ import { watch } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useOwedSettings } from '@/instruments/running-work/owed-settings'
+import { useRunningWork } from '@/instruments/running-work/running-work'
+import { sayOfWork, warnOfWork } from '@/instruments/running-work/work-texts'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { useOwedSettings } from '@/instruments/work/owed-settings'
-import { useRunningWork } from '@/instruments/work/running-work'
-import { sayOfWork, warnOfWork } from '@/instruments/work/work-texts'
 import { features } from '../features'
 
 /** Whoever connects again after a broken test, diagnostics or calibration may deploy without ever opening their pages. */

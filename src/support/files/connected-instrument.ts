@@ -1,8 +1,8 @@
 import { maskSecrets } from '@/engine/masking'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { InstrumentLogItem } from '@/instruments/objects/read-outs'
-import { useRunningWork } from '@/instruments/work/running-work'
-import { sayOfWork } from '@/instruments/work/work-texts'
+import { useRunningWork } from '@/instruments/running-work/running-work'
+import { sayOfWork } from '@/instruments/running-work/work-texts'
 
 /** Meant for other people's eyes: without the network password. */
 export function describeSettings(instrument: Instrument | undefined) {

@@ -4,7 +4,7 @@ import { defaultConversionConfig, PreferredCoordinateSystem } from '@/data/worke
 import { logger, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
-import { useRunningWork } from '@/instruments/work/running-work'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { exceedsSizeLimit, padPressureSeries } from './panel-rules'
 
 /** Answers whether the files may be scanned; it tells the user itself why not. */

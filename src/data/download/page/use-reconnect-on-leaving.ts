@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 import { sleep } from '@/base/timing'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { useRunningWork } from '@/instruments/work/running-work'
 
 const untilFtpHasEndedMs = 1000
 

@@ -5,8 +5,8 @@ import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readPressureOffset } from '@/instruments/objects/read-outs'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { useRunningWork } from '@/instruments/work/running-work'
 import { isReachable, useDisplacedOffsets } from '../hard-iron'
 
 /** dBar: what an instrument reads in air. */
