@@ -99,6 +99,22 @@ test('lines, band and axes answer the mouse, within their limits', async () => {
   await poll(readBound).toMatchObject({ click: { x: near(80), y: near(-6), hasCtrl: true } })
 })
 
+test('the wheel scrolls a page that is longer than its frame, and zooms there with Ctrl', async () => {
+  await open('#lines')
+  await page.locator('main').evaluate(main => {
+    main.style.overflow = 'auto'
+    ;(main.firstElementChild as HTMLElement).style.height = '200%'
+  })
+  await page.mouse.move(...(await pointIn(figure('Markers'), 0.5, 0.5)))
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, -100)
+  await poll(readBound).toMatchObject({ xRange: { start: near(8), end: near(92) } })
+  await page.keyboard.up('Control')
+  await page.mouse.wheel(0, 100)
+  await poll(() => page.locator('main').evaluate(main => main.scrollTop)).toBeGreaterThan(50)
+  expect((await readBound()).xRange.start).toEqual(near(8))
+})
+
 test('cursors read the data, and a shared one shows in both charts', async () => {
   await open('#lines')
   await page.mouse.move(...(await pointIn(figure('Markers'), 0.08, 0.1)))
@@ -161,7 +177,7 @@ test('odd data neither throw nor hang, and what can be drawn is', async () => {
 test('the band of the range selector keeps its length at the end of the data', async () => {
   await open('#range')
   const readDays = async () =>
-    (await readBound()).map((time: number) => Math.round((time - +new Date(2026, 4, 1)) / 86_400_000))
+    (await readBound()).map((time: number) => Math.round((time - Date.UTC(2026, 4, 1)) / 86_400_000))
   await page.getByRole('checkbox').first().click()
   await poll(readDays).toEqual([3, 24])
   await drag(page.getByRole('figure'), [0.5, 0.5], [0.99, 0.5])

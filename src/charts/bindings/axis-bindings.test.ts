@@ -98,6 +98,36 @@ test('a window that was not drawn for a while is paused at the present', async (
   expect(axis.interval.end).toBe(now + 300_000)
 })
 
+test('charts that share their paused window stand together, also one that is made during the pause', async () => {
+  const [interval, isPaused, pausedRange] = [ref(60_000), ref(false), ref<AxisRange>()]
+  const open = () => {
+    const axis = new ChartAxis()
+    bindScrollingInterval(axis, interval, isPaused, 200, pausedRange)
+    return axis
+  }
+  const axes = [open()]
+  isPaused.value = true
+  await nextTick()
+  vi.advanceTimersByTime(30_000)
+  axes.push(open())
+  const readAll = () => axes.map(axis => (axis.advance(Date.now()), axis.interval))
+  expect(readAll()).toEqual(Array(2).fill({ start: now - 60_000, end: now }))
+
+  axes[1].setInterval({ start: now - 90_000, end: now - 80_000 })
+  await nextTick()
+  expect([...readAll(), { end: interval.value }]).toMatchObject([
+    { end: now - 80_000 },
+    { end: now - 80_000 },
+    { end: 10_000 },
+  ])
+  isPaused.value = false
+  await nextTick()
+  expect(readAll()).toEqual(Array(2).fill({ start: now + 20_000, end: now + 30_000 }))
+  isPaused.value = true
+  await nextTick()
+  expect(readAll()[0].end).toBe(now + 30_000)
+})
+
 test('a category axis names the nearest category', () => {
   const axis = new ChartAxis()
   setCategoryTicks(axis, ['A', 'B', 'C'])

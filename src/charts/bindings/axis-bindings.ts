@@ -1,4 +1,4 @@
-import { nextTick, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { nextTick, shallowRef, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { AxisRange, AxisStrategy, ChartAxisConfig, Disposer } from '../chart-types'
 import { disposeAll } from '../data/events'
 import { isSameRange, type ChartAxis } from '../plot/axis'
@@ -42,39 +42,48 @@ export function bindAxisRange(axis: ChartAxis, range: Ref<AxisRange | undefined>
   )
 }
 
-/** A window of `interval` milliseconds that ends at the clock. It starts out scrolling, whatever `isPaused` holds. */
+/**
+ * A window of `interval` milliseconds that ends at the clock. Charts that share `pausedRange` show the same window during
+ * a pause, also those that are made meanwhile.
+ */
 export function bindScrollingInterval(
   axis: ChartAxis,
   interval: Ref<number>,
   isPaused: MaybeRefOrGetter<boolean>,
   offset: MaybeRefOrGetter<number | undefined> = 0,
+  pausedRange: Ref<AxisRange | undefined> = shallowRef(),
 ): Disposer {
   let span = Number.isFinite(interval.value) ? interval.value : 60_000
 
-  function scroll() {
-    axis.setLiveWindow(now => {
-      const end = now + (toValue(offset) ?? 0) - windowLagMs
-      return { start: end - span, end }
-    })
+  function liveWindow(now: number): AxisRange {
+    const end = now + (toValue(offset) ?? 0) - windowLagMs
+    return { start: end - span, end }
+  }
+
+  function follow() {
+    const isStill = toValue(isPaused)
+    axis.setLiveWindow(isStill ? undefined : liveWindow)
+    if (Number.isFinite(interval.value)) span = interval.value
+    if (!isStill) return void (pausedRange.value = undefined)
+    const { end } = pausedRange.value ?? axis.interval
+    axis.setInterval({ start: end - span, end })
+    share()
+  }
+
+  function share() {
+    if (!isSameRange(pausedRange.value, axis.interval)) pausedRange.value = { ...axis.interval }
   }
 
   axis.isScrolling = true
-  scroll()
+  axis.setLiveWindow(liveWindow)
+  follow()
   return disposeAll(
-    watch(
-      () => toValue(isPaused),
-      paused => (paused ? axis.setLiveWindow(undefined) : scroll()),
-    ),
-    watch(interval, wanted => {
-      if (wanted === span || !Number.isFinite(wanted)) return
-      span = wanted
-      if (axis.isLive) scroll()
-      else axis.setInterval({ start: axis.interval.end - span, end: axis.interval.end })
-    }),
+    watch([() => toValue(isPaused), interval, () => pausedRange.value?.end], follow),
     axis.on('intervalchange', () => {
       const shown = axis.interval.end - axis.interval.start
       // The difference of two times is never quite exact.
       if (Math.abs(shown - span) >= 1) interval.value = span = Math.round(shown)
+      if (!axis.isLive) share()
     }),
   )
 }

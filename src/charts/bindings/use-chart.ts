@@ -44,6 +44,7 @@ interface ChartValues {
   xLineScrollingOffset: Ref<number | undefined>
   yLineValue: Ref<number | null | undefined>
   xBandValue: Ref<AxisRange | undefined>
+  /** Of a scrolling chart: where its window stands during a pause. */
   xRange: Ref<AxisRange | undefined>
   yRange: Ref<AxisRange | undefined>
   xInterval: Ref<number>
@@ -104,7 +105,7 @@ export function useChart({ props, values, getContainer, onClick, bindContent, ..
     if (strategy !== 'scrolling') return keep(bindAxisRange(x, values.xRange))
     setScrollingTicks(x, origin, tickFormat)
     const isPaused = () => !!props.pauseScrolling
-    keep(bindScrollingInterval(x, values.xInterval, isPaused, () => props.xAxisStrategy?.offset))
+    keep(bindScrollingInterval(x, values.xInterval, isPaused, () => props.xAxisStrategy?.offset, values.xRange))
   }
 
   /** A range that the old chart only wrote while it followed its data must not hold the new one still. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { BeamHistory } from './beam-history'
 
 const axis = Float64Array.of(0, 1)
-const view = { bin: 0, spanMs: 60_000, isPaused: false }
+const view = { cursor: 0, spanMs: 60_000, isPaused: false }
 
 function timesOf(history: BeamHistory) {
   const times = [...history.atRangeDataset.getColumn('ts')!]
@@ -33,12 +33,12 @@ test('what a paused window shows stays until it goes on', () => {
   expect(feed(history, [300, 301], 200_000)).toBe(71)
 })
 
-test('samples from the past replace what they overlap, and another bin rewrites the series', () => {
+test('samples from the past replace what they overlap, and another cursor rewrites the series', () => {
   const history = new BeamHistory(['beam'])
   const samples = (...times: number[]) => times.map(ts => ({ ts, axis, beams: [Float32Array.of(ts, -ts)] }))
   history.add(samples(1, 2, 3, 4), view)
   history.add(samples(3, 4, 5), view)
   expect(timesOf(history)).toEqual([1, 2, 3, 4, 5])
-  history.add(samples(6), { ...view, bin: 1 })
+  history.add(samples(6), { ...view, cursor: 1 })
   expect([...history.atRangeDataset.getColumn('beam')!]).toEqual([-1, -2, -3, -4, -5, -6])
 })

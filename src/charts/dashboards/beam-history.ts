@@ -27,13 +27,15 @@ const overheadBytes = 600
  */
 export class BeamHistory {
   readonly heatMapDataset: MatrixDataSet
-  /** `ts`, and per beam the values of one bin. */
+  /** `ts`, and per beam the values at the cursor. */
   readonly atRangeDataset: XYDataSet
   readonly #beamKeys: readonly string[]
   readonly #samples: BeamSample[] = []
   readonly #times: number[] = []
-  /** The bin that the time series holds. */
-  #bin?: number
+  /** Of the first sample: the heatmap has its rows. */
+  #firstAxis?: BeamSample['axis']
+  /** Where on the axis the time series was read. */
+  #cursor?: number
   #pausedAt?: number
 
   constructor(beamKeys: readonly string[]) {
@@ -57,7 +59,7 @@ export class BeamHistory {
   }
 
   /** A sample that is older than stored ones replaces those: the instrument's clock was set back. */
-  add(samples: readonly BeamSample[], view: { bin: number; spanMs: number; isPaused: boolean }): void {
+  add(samples: readonly BeamSample[], view: { cursor: number; spanMs: number; isPaused: boolean }): void {
     this.#pausedAt = view.isPaused ? (this.#pausedAt ?? this.newest?.ts) : undefined
     let hasRewound = false
     for (const sample of samples) {
@@ -71,9 +73,10 @@ export class BeamHistory {
 
     if (hasRewound) this.heatMapDataset.setSamples(this.#toColumns(this.#samples))
     else this.heatMapDataset.appendSamples(this.#toColumns(samples))
-    if (hasRewound || view.bin !== this.#bin) this.atRangeDataset.setSamples(this.#toSeries(this.#samples, view.bin))
-    else this.atRangeDataset.appendSamples(this.#toSeries(samples, view.bin))
-    this.#bin = view.bin
+    const isWhole = hasRewound || view.cursor !== this.#cursor
+    if (isWhole) this.atRangeDataset.setSamples(this.#toSeries(this.#samples, view.cursor))
+    else this.atRangeDataset.appendSamples(this.#toSeries(samples, view.cursor))
+    this.#cursor = view.cursor
     this.#dropOld(view.spanMs)
   }
 
@@ -94,13 +97,22 @@ export class BeamHistory {
   }
 
   #toColumns(samples: readonly BeamSample[]) {
-    return { x: samples.map(s => s.ts), ...perBeam(this.#beamKeys, beam => samples.map(s => s.beams[beam])) }
+    const rows = (this.#firstAxis ??= samples[0].axis)
+    const cells = (beam: number) => samples.map(s => (s.axis === rows ? s.beams[beam] : fitToRows(s, beam, rows)))
+    return { x: samples.map(s => s.ts), ...perBeam(this.#beamKeys, cells) }
   }
 
-  #toSeries(samples: readonly BeamSample[], bin: number) {
-    const values = (beam: number) => samples.map(s => s.beams[beam][bin] ?? NaN)
+  #toSeries(samples: readonly BeamSample[], cursor: number) {
+    const bins = samples.map(s => nearestIndex(s.axis, cursor))
+    const values = (beam: number) => samples.map((s, i) => s.beams[beam][bins[i]] ?? NaN)
     return { ts: samples.map(s => s.ts), ...perBeam(this.#beamKeys, values) }
   }
+}
+
+/** The values of a sample with other bins, each at its own distance. */
+function fitToRows({ axis, beams }: BeamSample, beam: number, rows: BeamSample['axis']): Float32Array {
+  const step = stepOfAxis(axis)
+  return Float32Array.from(rows, at => beams[beam][Math.round((at - axis[0]) / step)] ?? NaN)
 }
 
 export function perBeam<T>(beamKeys: readonly string[], make: (beam: number) => T): Record<string, T> {

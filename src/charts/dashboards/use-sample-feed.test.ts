@@ -6,16 +6,21 @@ const now = Date.UTC(2026, 0, 1)
 beforeEach(() => void vi.useFakeTimers({ now }))
 afterEach(() => void vi.useRealTimers())
 
-function open(data?: number, multipleData?: number[]) {
+function open(data?: number, multipleData?: number[], followsNewest = false) {
   const props = shallowReactive({
     data: data === undefined ? undefined : { ts: data },
     multipleData: multipleData?.map(ts => ({ ts })),
   })
   const times: number[] = []
   const xLineValueTime = ref(0)
-  const strategy = useSampleFeed(props, { add: samples => times.push(...samples.map(s => s.ts)), xLineValueTime })
+  const strategy = useSampleFeed(props, {
+    add: samples => times.push(...samples.map(s => s.ts)),
+    xLineValueTime,
+    followsNewest: () => followsNewest,
+  })
   const send = (ts: number) => ((props.data = { ts }), nextTick())
-  return { times, xLineValueTime, strategy, send }
+  const sendBatch = (...batch: number[]) => ((props.multipleData = batch.map(ts => ({ ts }))), nextTick())
+  return { times, xLineValueTime, strategy, send, sendBatch }
 }
 
 test('the window is set by the newest sample of a batch, the time cursor and the ticks by its first', () => {
@@ -28,12 +33,26 @@ test('the window is set by the newest sample of a batch, the time cursor and the
   expect(open(1000).strategy.value).toMatchObject({ offset: 1000 - now, tickFormat: 'time' })
 })
 
-test('a record that comes both ways is added once, after the batch', async () => {
-  expect(open(3, [1, 2, 3]).times).toEqual([1, 2, 3])
-  expect(open(4, [1, 2, 3]).times).toEqual([1, 2, 3, 4])
-  const { times, send } = open(undefined, [1, 2])
-  for (const ts of [2, 3, NaN, 3]) await send(ts)
-  expect(times).toEqual([1, 2, 3, 3])
+test('the newest sample is added after the batch, and one without a time not at all', async () => {
+  const { times, send } = open(4, [1, 2, 3])
+  for (const ts of [5, NaN]) await send(ts)
+  expect(times).toEqual([1, 2, 3, 4, 5])
+})
+
+test('the time cursor follows the newest sample where no heatmap sets it, after a batch too', async () => {
+  const cursors = [true, false].map(async followsNewest => {
+    const { xLineValueTime, send, sendBatch } = open(undefined, [1000, 9000], followsNewest)
+    const seen = [xLineValueTime.value]
+    for (const sent of [() => send(10_000), () => sendBatch(11_000, 20_000)]) {
+      await sent()
+      seen.push(xLineValueTime.value)
+    }
+    return seen
+  })
+  expect(await Promise.all(cursors)).toEqual([
+    [9000, 10_000, 20_000],
+    [3000, 3000, 3000],
+  ])
 })
 
 test('the window stays with a late sample, and follows a clock that jumps', async () => {

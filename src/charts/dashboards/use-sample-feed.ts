@@ -13,9 +13,9 @@ interface FeedProps<Sample> {
 
 interface FeedTarget<Sample> {
   add(samples: readonly Sample[]): void
-  /** After each new `data`. */
-  onSingle?(sample: Sample): void
   xLineValueTime: Ref<number>
+  /** Whether the time cursor does, for want of a heatmap on which the user sets it. */
+  followsNewest?(): boolean
 }
 
 /** Hands a dashboard's samples on in time order, and gives the strategy of its scrolling time axes. */
@@ -25,24 +25,21 @@ export function useSampleFeed<Sample extends { ts: number }>(
 ): Ref<AxisStrategy> {
   const strategy = shallowRef<AxisStrategy>({ strategy: 'scrolling', tickFormat: 'dateTime', offset: 0 })
   let newestTime: number | undefined
-  let endedWithBatch = false
 
-  function feed(batch: readonly Sample[], single: Sample | undefined) {
+  function feed(given: readonly Sample[]) {
     // Taken before the work on a long batch.
     const now = Date.now()
-    const samples = batch.map(toRaw).filter(sample => Number.isFinite(sample.ts))
-    // A page may hand over its newest record both ways.
-    const isRepeated =
-      samples.length > 0
-        ? single && single.ts <= samples[samples.length - 1].ts
-        : endedWithBatch && single?.ts === newestTime
-    const isSingleAdded = !!single && Number.isFinite(single.ts) && !isRepeated
-    if (isSingleAdded) samples.push(single)
-    if (samples.length > 0) target.add(samples)
-    if (single && Number.isFinite(single.ts)) target.onSingle?.(single)
+    const samples = given.map(toRaw).filter(sample => Number.isFinite(sample.ts))
     if (samples.length === 0) return
-    endedWithBatch = !isSingleAdded
+    target.add(samples)
+    // It is shown wherever the cursor stands.
+    const isOnlySample = newestTime === undefined && samples.length === 1
     anchor(samples[0].ts, samples[samples.length - 1].ts, now)
+    if (!isOnlySample) followNewest()
+  }
+
+  function followNewest() {
+    if (newestTime !== undefined && target.followsNewest?.()) target.xLineValueTime.value = newestTime
   }
 
   /** The window follows the clock from the newest sample on: a batch may begin minutes ago. */
@@ -64,13 +61,14 @@ export function useSampleFeed<Sample extends { ts: number }>(
 
   watch(
     [() => props.multipleData, () => props.data],
-    ([batch, single], [batchBefore, singleBefore]) =>
-      feed(
-        batch !== batchBefore ? toRaw(batch ?? []) : [],
-        single !== singleBefore ? toRaw(single ?? undefined) : undefined,
-      ),
+    ([batch, single], [batchBefore, singleBefore]) => {
+      const samples = batch && batch !== batchBefore ? [...toRaw(batch)] : []
+      if (single && single !== singleBefore) samples.push(single)
+      feed(samples)
+    },
     { immediate: true },
   )
+  watch(() => target.followsNewest?.(), followNewest)
   return strategy
 }
 

@@ -46,8 +46,8 @@ interface TimedColumns {
 }
 
 /**
- * Sample and hold on a grid that goes on from `lastTime`, or starts at the first sample. A column that only repeats
- * the one before it is left out, so that a clock that jumps ahead by years costs nothing.
+ * The last sample of each step of a grid that goes on from `lastTime`, or starts at the first sample. A step without a
+ * sample, which holds the column before it, is left out: a clock that jumps ahead by years costs nothing.
  */
 export function resampleFixedTimestep(
   x: ArrayLike<number>,
@@ -55,13 +55,12 @@ export function resampleFixedTimestep(
   step: number,
   lastTime?: number,
 ): TimedColumns {
-  const start = lastTime === undefined ? x[0] : lastTime + step
-  if (!(start <= x[x.length - 1])) return { times: [], columns: [] }
-  const times = [start]
-  const columns = [values[0]]
+  const start = lastTime ?? x[0]
+  const times: number[] = []
+  const columns: Cells[] = []
   for (let i = 0; i < x.length; i++) {
     const time = start + Math.floor((x[i] - start) / step) * step
-    if (time > times[times.length - 1]) times.push(time)
+    if (time !== times[times.length - 1]) times.push(time)
     columns[times.length - 1] = values[i]
   }
   return { times, columns }
@@ -91,12 +90,12 @@ export class ScrollingGrid implements HeatmapGrid {
   }
 
   append(x: ArrayLike<number>, values: ArrayLike<Cells>): void {
-    this.#dropAfter(x[0])
+    this.#dropFrom(x[0])
     const step = this.#fixedTimestep
     const added = step ? resampleFixedTimestep(x, values, step, this.#times.at(-1)) : { times: x, columns: values }
     for (let i = 0; i < added.times.length; i++) {
       if (!Number.isFinite(added.times[i])) continue
-      this.#dropAfter(added.times[i])
+      this.#dropFrom(added.times[i])
       this.#times.push(added.times[i])
       this.#columns.push(added.columns[i])
     }
@@ -115,9 +114,9 @@ export class ScrollingGrid implements HeatmapGrid {
     return this.#times[last] + (this.#fixedTimestep ?? ((this.#times[last] - this.#times[0]) / last || 0))
   }
 
-  /** When the clock has jumped back, the new columns take the place of the old. */
-  #dropAfter(time: number) {
-    if (time < this.#times[this.#times.length - 1])
+  /** A column of the same time is replaced, and when the clock has jumped back, all from there on. */
+  #dropFrom(time: number) {
+    if (time <= this.#times[this.#times.length - 1])
       this.#times.length = this.#columns.length = countBelow(this.#times, time)
   }
 }

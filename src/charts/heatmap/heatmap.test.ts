@@ -24,14 +24,12 @@ describe('a scrolling grid', () => {
   }
 
   test('with a fixed timestep shows the last sample of each step, and holds it through empty ones', () => {
-    const first = [0, 400, 2100, 2500]
-    expect(shownAt(gridOf(1000, first), 0, 1000, 2999, 3000)).toEqual([400, 400, 2500, undefined])
-    expect(shownAt(gridOf(1000, first, [2900], [4200, 4300]), 2000, 3000, 4000, 5000)).toEqual([
-      2500,
-      4200,
-      4300,
-      undefined,
-    ])
+    const x = [0, 400, 2100, 2500, 2900, 14_200]
+    const shown = [400, 400, 2900, 2900, 2900, 14_200, undefined]
+    const batches = [[x], x.map(time => [time]), [x.slice(0, 4), x.slice(4)]]
+    for (const each of batches) {
+      expect(shownAt(gridOf(1000, ...each), 0, 1000, 2000, 3000, 13_999, 14_000, 15_000)).toEqual(shown)
+    }
   })
 
   test('without one shows each sample at its own time, also after a pause', () => {
@@ -39,12 +37,7 @@ describe('a scrolling grid', () => {
   })
 
   test.each([undefined, 10])('survives a clock that jumps, with timestep %s', step => {
-    expect(shownAt(gridOf(step, [0, 10, 20, 30], [11], [21]), 5, 15, 25, 45)).toEqual([
-      0,
-      step ? 10 : 11,
-      21,
-      undefined,
-    ])
+    expect(shownAt(gridOf(step, [0, 10, 20, 30], [11], [21]), 5, 15, 25, 45)).toEqual([0, 11, 21, undefined])
     expect(shownAt(gridOf(step, [0, 10], [1e15]), 1e15)).toEqual([1e15])
   })
 })

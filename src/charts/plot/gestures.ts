@@ -7,8 +7,9 @@ import type { Chart, PlotPosition } from './chart'
 export const shortestDragPx = 6
 
 /**
- * Dragging zooms to a rectangle, with another button or Shift it pans; the wheel zooms, over an axis only that one;
- * a double click goes back. Rectangle and wheel leave y alone unless `zoomsY`.
+ * Dragging zooms to a rectangle, with another button or Shift it pans; the wheel zooms, over an axis only that one, but
+ * where the page can scroll it needs Ctrl for that; a double click goes back. Rectangle and wheel leave y alone unless
+ * `zoomsY`.
  */
 export function bindGestures(chart: Chart, root: HTMLElement, zoomsY: boolean): Disposer {
   const { x, y, over } = chart
@@ -20,6 +21,7 @@ export function bindGestures(chart: Chart, root: HTMLElement, zoomsY: boolean): 
   })
 
   function onWheel(event: WheelEvent) {
+    if (!event.ctrlKey && canScroll(root, event)) return
     event.preventDefault()
     const at = fractions(positionIn(over, event))
     const factor = 1.2 ** Math.max(-2, Math.min(2, event.deltaY / 100))
@@ -74,6 +76,17 @@ export function bindGestures(chart: Chart, root: HTMLElement, zoomsY: boolean): 
       event.button === 0 && !event.shiftKey ? startSelecting(from) : startPanning(from),
     ),
   )
+}
+
+/** Whether anything around the element is longer than its frame, in the direction in which the wheel turns. */
+function canScroll(element: HTMLElement, { deltaX, deltaY }: WheelEvent): boolean {
+  const isFree = (overflow: string) => overflow === 'auto' || overflow === 'scroll'
+  for (let frame = element.parentElement; frame; frame = frame.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(frame)
+    if (deltaY !== 0 && frame.scrollHeight > frame.clientHeight && isFree(overflowY)) return true
+    if (deltaX !== 0 && frame.scrollWidth > frame.clientWidth && isFree(overflowX)) return true
+  }
+  return false
 }
 
 function zoom(axis: ChartAxis, from: number, to: number) {

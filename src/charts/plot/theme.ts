@@ -25,8 +25,6 @@ export const chartThemeLight = {
   axes: '#dcdcdcff',
   gridLines: '#dcdcdcff',
   uiBackground: '#ffffffff',
-  uiBorder: '#a8a8c7ff',
-  dashboardSplitter: '#dbe3e9ff',
 }
 export type ChartTheme = typeof chartThemeLight
 
@@ -37,8 +35,6 @@ export const chartThemeDark: ChartTheme = {
   axes: '#646464ff',
   gridLines: '#4d4d4dff',
   uiBackground: '#161616ff',
-  uiBorder: '#ffffff',
-  dashboardSplitter: '#2d2d2dff',
 }
 
 export function chartThemeOf(isDark: boolean): ChartTheme {

@@ -17,6 +17,7 @@ test('numbers are round, and an axis too short for two of them marks its ends', 
     '00:01:00',
     '00:01:30',
   ])
+  expect(elapsedTimeTicks().format(360_000_000, 3_600_000)).toBe('100:00:00')
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { pad2 } from '@/base/bytes'
+import { pad } from '@/base/bytes'
 
 export interface Tick {
   value: number
@@ -119,6 +119,7 @@ function formatNumber(value: number, decimals: number) {
 function formatClock(ms: number, hasFraction: boolean) {
   const whole = Math.round(Math.abs(ms))
   const seconds = Math.floor(whole / 1000)
-  const clock = `${pad2(Math.floor(seconds / 3600))}:${pad2(Math.floor(seconds / 60) % 60)}:${pad2(seconds % 60)}`
-  return `${ms < 0 ? '-' : ''}${clock}${hasFraction ? `.${String(whole % 1000).padStart(3, '0')}` : ''}`
+  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60]
+  const clock = parts.map(part => pad(part, 2)).join(':')
+  return `${ms < 0 ? '-' : ''}${clock}${hasFraction ? `.${pad(whole % 1000, 3)}` : ''}`
 }

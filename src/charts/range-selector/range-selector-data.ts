@@ -1,4 +1,4 @@
-import { formatLocalDateTime } from '@/base/dates'
+import { formatUtcDateTime } from '@/base/dates'
 import { parseInstant } from '@/components/fields/date-time-text'
 import type { AxisRange, ChartSeries } from '../chart-types'
 import { XYDataSet } from '../data/xy-data-set'
@@ -50,16 +50,19 @@ export function clampRangeInto(range: AxisRange, bounds: AxisRange): AxisRange {
   return range
 }
 
-/** Nothing for a time that never was, such as 30 February or the hour that spring leaves out. */
-export function parseLocalDateTime(text: string): Date | undefined {
-  const instant = parseInstant(text, false)
+// Records have the time of the instrument's clock, whatever its zone, and it counts as UTC: shown in that way, it is the
+// time that the clock showed.
+
+/** Nothing for a time that never was, such as 30 February. */
+export function parseRangeField(text: string): Date | undefined {
+  const instant = parseInstant(text, true)
   return instant === undefined ? undefined : new Date(instant)
 }
 
-export const toRangeFieldText = formatLocalDateTime
+export const toRangeFieldText = formatUtcDateTime
 
 export function rangeFieldRule(text: string): true | string {
-  return parseLocalDateTime(text) !== undefined || 'Format: YYYY-MM-DD HH:mm:ss'
+  return parseRangeField(text) !== undefined || 'Format: YYYY-MM-DD HH:mm:ss'
 }
 
 export function formatFullRangeEnd(date: Date): string {
@@ -71,5 +74,6 @@ export function formatFullRangeEnd(date: Date): string {
     hour: digits,
     minute: digits,
     hourCycle: 'h23',
+    timeZone: 'UTC',
   })
 }

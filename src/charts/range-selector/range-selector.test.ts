@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { nextTick, shallowReactive } from 'vue'
 import { buildRangeSelectorDataset, clampRangeInto, toRangeFieldText, type TimedValue } from './range-selector-data'
 import { useRangeSelection } from './use-range-selection'
 
-const zero = new Date(2026, 0, 10, 12, 0, 0, 250).getTime()
+// The fields show the clock of the records, whatever that of this computer.
+beforeAll(() => void vi.stubEnv('TZ', 'Asia/Tokyo'))
+afterAll(() => void vi.unstubAllEnvs())
+
+const zero = Date.UTC(2026, 0, 10, 12, 0, 0, 250)
 const at = (seconds: number) => new Date(zero + seconds * 1000)
 const pairs = (...values: number[]) => values.map((value, i): TimedValue => [at(i * 10), value])
 

@@ -5,7 +5,7 @@ import { isSameRange } from '../plot/axis'
 import {
   clampRangeInto,
   normalizeRangeSelectorSeries,
-  parseLocalDateTime,
+  parseRangeField,
   toRangeFieldText,
   type RangeSelectorData,
   type RangeSelectorSeries,
@@ -112,7 +112,7 @@ export function useRangeSelection(
     commitText(edge: Edge) {
       // The text has no milliseconds: left as it was, it must not cut the last samples off.
       if (texts[edge] === toRangeFieldText(new Date(selection.value[edge]))) return
-      moveEdge(edge, Number(parseLocalDateTime(texts[edge])))
+      moveEdge(edge, Number(parseRangeField(texts[edge])))
     },
     step: (edge: Edge, seconds: number) => moveEdge(edge, selection.value[edge] + seconds * 1000),
   }

@@ -19,6 +19,17 @@ test.each([
   expect(stepForSpan(span)).toEqual({ step, decimals })
 })
 
+test('the smaller value is the minimum, also of an axis that runs downwards', () => {
+  const range = mount(TvNumberRange, {
+    props: { modelValue: { start: 39, end: 1 }, label: 'Y' },
+    global: { plugins: [[Quasar, quasarOptions], createAppI18n()] },
+  })
+  expect(range.findAll('input').map(input => [input.attributes('aria-label'), input.element.value])).toEqual([
+    ['Min Y', '1'],
+    ['Max Y', '39'],
+  ])
+})
+
 test('numbers are written, unfinished texts are not, and the step stays as it was', async () => {
   const range = mount(TvNumberRange, {
     props: { modelValue: { start: 0, end: 3.7 }, label: 'speed' },

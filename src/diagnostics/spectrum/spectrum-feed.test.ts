@@ -43,5 +43,5 @@ test('draws each spectrum once: those held at first, the newest, and those of a 
   await receive(5, 6)
   togglePaused()
   await receive(7)
-  expect(readFeed()).toEqual([[5, 6, 7], 4])
+  expect(readFeed()).toEqual([[5, 6, 7], undefined])
 })

@@ -10,7 +10,7 @@ interface BufferedHistoryOptions<Sample> {
 
 /**
  * Feeds a dashboard, which takes single samples and lists: at first all that the live data store holds, after a pause
- * what came meanwhile, otherwise each new sample.
+ * what came meanwhile, otherwise each new sample. Each is handed over once, for dashboards add whatever they are given.
  *
  *     const history = useBufferedHistory({ isPaused, readHistory })
  *     watch(latest, record => isPaused.value || history.advance(toSample(record), record.dateTime.getTime()))
@@ -38,6 +38,8 @@ export function useBufferedHistory<Sample extends { ts: number }>(options: Buffe
     if (latest && samples.at(-1)?.ts !== latest.ts) samples.push(latest)
     if (samples.length === 0) return
     multipleSamples.value = samples
+    // A dashboard that is made anew adds the list first, and this one behind it.
+    currentSample.value = undefined
     lastEmittedTimestamp = samples[samples.length - 1].ts
   }
 
@@ -72,5 +74,11 @@ export function useBufferedHistory<Sample extends { ts: number }>(options: Buffe
 }
 
 export function useVelocityHistory<Sample extends { ts: number }>(options: BufferedHistoryOptions<Sample>) {
-  return { ...useBufferedHistory(options), coordinateSystem: ref('Unknown'), beamCount: ref(3) }
+  return {
+    ...useBufferedHistory(options),
+    coordinateSystem: ref('Unknown'),
+    beamCount: ref(3),
+    /** The id of the records that are drawn, where several kinds may come. */
+    recordId: ref<number>(),
+  }
 }

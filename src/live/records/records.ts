@@ -31,6 +31,8 @@ export interface StringRecord {
 
 /** What the two formats of current profiles have in common. */
 export interface ProfileRecord {
+  /** Tells bursts from averages, which may come as one class. */
+  id: number
   /** Its UTC fields hold the reading of the instrument's clock, whatever zone that is in. */
   dateTime: Date
   beamsCoordsCells: { numberOfBeams: number; numberOfCells: number; coordinateSystem: string }

@@ -1,5 +1,5 @@
 import type { FamilyId } from '@/commands/types'
-import type { LiveConfig } from '../start/initial-config'
+import type { LiveConfig } from '../start/live-config'
 
 export interface Burst {
   seconds: number

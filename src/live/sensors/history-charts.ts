@@ -36,8 +36,6 @@ export interface SensorChart {
   xAxis: ChartAxisConfig
   yAxis: ChartAxisConfig
   xAxisStrategy: AxisStrategy
-  /** In ms. */
-  xInterval: number
   yRange: AxisRange
 }
 
@@ -57,7 +55,10 @@ export function useHistoryCharts(initial: HistoryChartsHandler) {
     lastTime: -Infinity,
   }))
   const switches = shallowRef(initial.switches ?? histories.map(() => true))
-  const views = ref(initialViews(initial))
+  const yRanges = ref(initial.historyChartParams.map(rangeOf))
+  /** All charts have one time axis: its span in ms, and where it stands during a pause. */
+  const xInterval = ref(spanOf(initial))
+  const pausedRange = shallowRef<AxisRange>()
   /** By how many ms the data's clock is ahead of the computer's. */
   const axisOffset = ref<number>()
   const isDashboardCreated = ref(false)
@@ -77,7 +78,7 @@ export function useHistoryCharts(initial: HistoryChartsHandler) {
       xAxis: { title: handler.value.xTitle, isVisible: index === switches.value.lastIndexOf(true), thickness: 32 },
       yAxis: { unit: params.yUnit, thickness: 75, intervalDefault: rangeOf(params) },
       xAxisStrategy: { strategy: 'scrolling', tickFormat: 'dateTime', offset: axisOffset.value ?? 0 },
-      ...views.value[index],
+      yRange: yRanges.value[index],
     })),
   )
 
@@ -118,10 +119,10 @@ export function useHistoryCharts(initial: HistoryChartsHandler) {
     const changes = change.historyChartParams ?? []
     const historyChartParams = handler.value.historyChartParams.map((old, index) => ({ ...old, ...changes[index] }))
     handler.value = { ...handler.value, ...change, historyChartParams }
-    views.value.forEach((view, index) => {
-      if (change.historyLength !== undefined) view.xInterval = change.historyLength * 1000
-      const { yMin = view.yRange.start, yMax = view.yRange.end } = changes[index] ?? {}
-      view.yRange = { start: yMin, end: yMax }
+    if (change.historyLength !== undefined) xInterval.value = spanOf(change)
+    yRanges.value = yRanges.value.map(({ start, end }, index) => {
+      const { yMin = start, yMax = end } = changes[index] ?? {}
+      return { start: yMin, end: yMax }
     })
     if (change.xTitle !== undefined || change.historyChartParams) redrawKey.value++
     return handler.value
@@ -134,13 +135,16 @@ export function useHistoryCharts(initial: HistoryChartsHandler) {
 
   return {
     sensorCharts,
+    xInterval,
+    pausedRange,
     isDashboardCreated,
     redrawKey,
     updateData,
     clearRawData,
     updateHandler,
     createDashboard() {
-      views.value = initialViews(handler.value)
+      yRanges.value = handler.value.historyChartParams.map(rangeOf)
+      xInterval.value = spanOf(handler.value)
       isDashboardCreated.value = true
       redrawKey.value++
     },
@@ -152,8 +156,7 @@ export function useHistoryCharts(initial: HistoryChartsHandler) {
       if (list.length !== histories.length) throw new Error('Switch list does not match the number of charts')
       switches.value = list
     },
-    updateXInterval: (index: number, intervalMs: number) => void (views.value[index].xInterval = intervalMs),
-    updateYRange: (index: number, range: AxisRange) => void (views.value[index].yRange = range),
+    updateYRange: (index: number, range: AxisRange) => void (yRanges.value[index] = range),
   }
 }
 
@@ -168,8 +171,5 @@ function createDataset(seriesCount: number): XYDataSet {
   return new XYDataSet({ schema, maxSampleCount: 1_000_000 })
 }
 
-function initialViews({ historyChartParams, historyLength = defaultHistorySeconds }: HistoryChartsHandler) {
-  return historyChartParams.map(params => ({ xInterval: historyLength * 1000, yRange: rangeOf(params) }))
-}
-
+const spanOf = ({ historyLength = defaultHistorySeconds }: HandlerChange) => historyLength * 1000
 const rangeOf = ({ yMin = 0, yMax = 1 }: HistoryChartParams): AxisRange => ({ start: yMin, end: yMax })

@@ -15,8 +15,9 @@ const beams = [
   [0, 1],
   [2, 0],
 ]
-const profile = (time: number, coordinateSystem = 'ENU', numberOfCells = 2) =>
+const profile = (time: number, coordinateSystem = 'ENU', numberOfCells = 2, id = 22) =>
   ({
+    id,
     dateTime: new Date(time),
     beamsCoordsCells: { numberOfBeams: 2, numberOfCells, coordinateSystem },
     blanking: 0.5,
@@ -62,7 +63,7 @@ test('the dashboard gets every record once: the history, single samples, and tho
   expect(handedOver()).toEqual([[1, 2, 3], 4])
   store.togglePaused()
   await nextTick()
-  expect(handedOver()).toEqual([[5, 6, 7], 4])
+  expect(handedOver()).toEqual([[5, 6, 7], undefined])
   await arrive(profile(8))
   expect(handedOver()).toEqual([[5, 6, 7], 8])
   store.resetDashboards()
@@ -75,6 +76,13 @@ test('a tab that is opened during a pause fills the rest of it', async () => {
   store.togglePaused()
   await nextTick()
   expect(handedOver()).toEqual([[2, 3], undefined])
+})
+
+test('of averages and bursts only one kind is drawn, and bursts before averages', async () => {
+  const { arrive, handedOver } = openTab([1], 1)
+  const burst = (time: number) => profile(time, 'BEAM', 2, 21)
+  await arrive(burst(2), profile(3), burst(4))
+  expect(handedOver()).toEqual([[2], 4])
 })
 
 test('views that the records can not fill are switched off, with one notice', async () => {

@@ -27,7 +27,10 @@ interface FeedOptions<Shown> {
   t: Translate
 }
 
-/** The samples of a profiler's records for the current-profile dashboard. */
+/**
+ * The samples of a profiler's records for the current-profile dashboard. Bursts and averages may come as one class, each
+ * with cells and coordinates of its own: it gets the bursts, which have the lower id, and averages until one comes.
+ */
 export function useProfileFeed(
   className: 'VelocityDataV3' | 'CurrentProfileDataV7',
   { instrument, shown, state, t }: FeedOptions<ProfileRecord>,
@@ -35,16 +38,23 @@ export function useProfileFeed(
   requireProfiler(instrument)
   const rangeAxes = createRangeAxisCache()
   const toSample = (record: ProfileRecord) => buildDf3VelocitySample(record, rangeAxes.getRangeAxis)
-  const feed = useVelocityHistory({
+  const feed: VelocityFeed = useVelocityHistory({
     isPaused: toRef(useTestInstrumentStore(), 'isPaused'),
     getLatestTimestamp: () => shown.value?.dateTime.getTime(),
     readHistory(from, to) {
       const held: Columns<ProfileRecord> | undefined = readRawSafe(instrument.data, className)
-      return collectSamplesInRange(held, (columns, index) => toSample(recordAt(columns, index)), from, to)
+      const { value: drawnId } = feed.recordId
+      const read = (columns: Columns<ProfileRecord>, index: number) =>
+        columns.id[index] === drawnId ? toSample(recordAt(columns, index)) : undefined
+      return collectSamplesInRange(held, read, from, to)
     },
   })
   feedDashboard(shown, {
     take(record) {
+      const { value: drawnId = Infinity } = feed.recordId
+      if (record.id > drawnId) return
+      if (record.id < drawnId) feed.reset()
+      feed.recordId.value = record.id
       followCoordinateSystem(feed, record.beamsCoordsCells.coordinateSystem, state, t)
       feed.beamCount.value = record.beamsCoordsCells.numberOfBeams === 2 ? 2 : 3
       if (record.beamsCoordsCells.numberOfCells <= 1) state.showProfile = false
@@ -52,6 +62,7 @@ export function useProfileFeed(
     },
     reset() {
       feed.reset()
+      feed.recordId.value = undefined
       rangeAxes.reset()
     },
   })
@@ -79,9 +90,7 @@ export function usePointFeed({ instrument, shown, state, t }: FeedOptions<Column
 
 /** Switches on the views that suit the instrument, now and after every redraw, which first calls `resetState`. */
 export function useVelocityViews(instrument: LiveInstrument, state: VelocityPageState, resetState: () => void): void {
-  const { isCurrentMeter, type } = instrument
-  useTestInstrumentStore().velocityViewConfig.isCurrentMeter = isCurrentMeter
-  const hasCells = !isCurrentMeter && type !== 'pellix2'
+  const hasCells = !instrument.isCurrentMeter && instrument.type !== 'pellix2'
   const fitViews = () => {
     state.showProfile = hasCells
     state.showHeatmap &&= hasCells

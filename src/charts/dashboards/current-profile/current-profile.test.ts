@@ -33,6 +33,18 @@ test('each quantity shows its own fields at the shared cursors; the profile foll
   expect([owner, velocity].map(({ atTimeDataset }) => atTimeDataset.getColumn('beam1')![1])).toEqual([1001, -1001])
 })
 
+test('each profile is read by its own cells', () => {
+  const owner = useCurrentProfileData()
+  owner.addData(makeTestProfile(0))
+  // Every other cell, from the same first one on.
+  const { range, amplitudeBeam1, ...rest } = makeTestProfile(1000)
+  const coarse = (values: ArrayLike<number>) => Array.from(values).filter((_, cell) => cell % 2 === 0)
+  owner.addData({ ...rest, range: coarse(range), amplitudeBeam1: coarse(amplitudeBeam1) })
+  expect([...owner.atRangeDataset.getColumn('beam1')!]).toEqual([10, 1010])
+  const [, column] = owner.heatMapDataset.readBack().data.beam1 as Float32Array[]
+  expect([column.length, column[0], column[10]]).toEqual([20, 1000, 1010])
+})
+
 test('a zoomed value range is put back by any limit, and by nothing else', async () => {
   const state = ref({ ...defaultCurrentProfileDashboardState })
   const { velocityValueRange } = useCurrentProfileValueRanges(state)

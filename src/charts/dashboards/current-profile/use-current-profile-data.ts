@@ -1,6 +1,5 @@
 import { ref, shallowRef, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { AxisRange, ChartSeries, HeatmapSeries } from '../../chart-types'
-import { nearestIndex } from '../../data/search'
 import {
   BeamHistory,
   copyBeam,
@@ -27,6 +26,8 @@ function createRangeState() {
     yLineValue: ref(2),
     axisRangeRange: shallowRef<AxisRange>({ start: 0, end: 60 }),
     heatmapXRange: ref(60_000),
+    /** Where the time axes stand during a pause. */
+    pausedXRange: shallowRef<AxisRange>(),
     xLineValueTime: ref(2000),
     yStartStepHeatMap: { start: 0, step: 1 },
     rangeStep: ref(1),
@@ -47,12 +48,13 @@ export function useCurrentProfileData(options: CurrentProfileDataOptions = {}) {
   const shared = options.sharedRangeState ?? createRangeState()
   const history = new BeamHistory(beamKeys)
   const atTimeDataset = createBeamDataSet('range', beamKeys)
-  let firstAxis: BeamSample['axis'] | undefined
-  let axis: BeamSample['axis'] | undefined
+  /** More than one where an instrument takes turns between two configurations. */
+  const axes: BeamSample['axis'][] = []
   let shownProfile: BeamSample | undefined
 
   function copy(sample: CurrentProfileSample): BeamSample {
-    if (!axis || !isSameAxis(axis, sample.range)) axis = Float64Array.from(sample.range)
+    let axis = axes.find(known => isSameAxis(known, sample.range))
+    if (!axis) axes.push((axis = Float64Array.from(sample.range)))
     // Speed and direction name one field three times.
     const copies = new Map([...new Set(beamFields)].map(field => [field, copyBeam(sample[field], sample.range.length)]))
     return { ts: sample.ts, axis, beams: beamFields.flatMap(field => copies.get(field) ?? []) }
@@ -62,10 +64,9 @@ export function useCurrentProfileData(options: CurrentProfileDataOptions = {}) {
     const copies = samples.filter(sample => sample.range.length > 0).map(copy)
     if (copies.length === 0) return
     if (!options.sharedRangeState)
-      copies.forEach((sample, i) => followCells(shared, sample.axis, !firstAxis && i === 0))
-    firstAxis ??= copies[0].axis
-    const bin = nearestIndex(firstAxis, shared.yLineValue.value)
-    history.add(copies, { bin, spanMs: shared.heatmapXRange.value, isPaused: toValue(isPaused) })
+      copies.forEach((sample, i) => followCells(shared, sample.axis, !history.newest && i === 0))
+    const { yLineValue, heatmapXRange } = shared
+    history.add(copies, { cursor: yLineValue.value, spanMs: heatmapXRange.value, isPaused: toValue(isPaused) })
     showProfile()
   }
 

@@ -55,12 +55,11 @@ test('the window holds exactly 60 seconds, and a missing bin spoils no mean', ()
   expect(beam1(data.datasetAvgLast60)).toEqual([1, 2])
 })
 
-test('spectra that are handed over a second time count once in both means', () => {
+test('after a clock that was set back, the window holds no time twice', () => {
   const data = open()
-  const spectra = [spectrum(0, 0), spectrum(1000, 3), spectrum(2000, 9)]
-  data.addMultipleData(spectra.slice(0, 2))
-  data.addMultipleData(spectra)
-  expect([beam1(data.datasetAvgLast60), beam1(data.datasetAvgCumulative)]).toEqual([[4], [4]])
+  data.addMultipleData([spectrum(0, 0), spectrum(1000, 3)])
+  data.addMultipleData([spectrum(0, 1), spectrum(1000, 3), spectrum(2000, 8)])
+  expect(beam1(data.datasetAvgLast60)).toEqual([4])
 })
 
 test('the slice is the spectrum under the time cursor at any rate, and stays when the cursor leaves the history', () => {

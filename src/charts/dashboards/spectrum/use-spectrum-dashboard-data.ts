@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { AxisRange, ChartSeries, HeatmapSeries } from '../../chart-types'
-import { nearestIndex } from '../../data/search'
 import type { XYDataSet } from '../../data/xy-data-set'
 import { BeamHistory, copyBeam, createBeamDataSet, perBeam, stepOfAxis, type BeamSample } from '../beam-history'
 import { beamLabel } from '../beam-label'
@@ -35,6 +34,8 @@ export function useSpectrumDashboardData({ axisLimits, isPaused = false }: Spect
     axisAmplitudeRangeTop: shallowRef<AxisRange>({ start: 0, end: 1 }),
     axisAmplitudeRangeBottom: shallowRef<AxisRange>({ start: 0, end: 1 }),
     heatmapXRange: ref(60_000),
+    /** Where the time axes stand during a pause. */
+    pausedXRange: shallowRef<AxisRange>(),
     histogramYRange: shallowRef<AxisRange>({ start: 0, end: 100 }),
     yStartStepHeatMap: { start: 0, step: 1 },
     dataFrequencyRange: shallowRef<AxisRange>(),
@@ -78,20 +79,17 @@ export function useSpectrumDashboardData({ axisLimits, isPaused = false }: Spect
     const copies = usable.map(({ ts, amplitudes }): BeamSample => {
       return { ts, axis, beams: amplitudes.map(values => copyBeam(values, axis.length)) }
     })
-    const [firstTime, lastTime] = [target.firstTime, history.newest?.ts ?? -Infinity]
     for (const copy of copies) {
       windowMean.add(copy)
-      // After a redraw a page hands its whole history over again.
-      const isCounted = copies.length > 1 && copy.ts >= firstTime && copy.ts <= lastTime
-      if (!isCounted) cumulativeMean.add(copy)
+      cumulativeMean.add(copy)
     }
 
     const middle = axis[Math.floor(axis.length / 2)]
     if (!(view.yLineValue.value >= axis[0] && view.yLineValue.value <= axis[axis.length - 1]))
       view.yLineValue.value = middle
     view.xLineValueFrequency.value ??= middle
-    const bin = nearestIndex(axis, view.yLineValue.value)
-    history.add(copies, { bin, spanMs: view.heatmapXRange.value, isPaused: toValue(isPaused) })
+    const { yLineValue, heatmapXRange } = view
+    history.add(copies, { cursor: yLineValue.value, spanMs: heatmapXRange.value, isPaused: toValue(isPaused) })
     readCursor()
     writeDatasets(target, view.xLineValueTime.value)
   }
@@ -144,10 +142,9 @@ export type SpectrumDashboardData = ReturnType<typeof useSpectrumDashboardData>
 type Store = ReturnType<typeof createStore>
 
 /** The first spectrum settles the beams and the bins. */
-function createStore({ ts, frequency, amplitudes }: SpectrumSample) {
+function createStore({ frequency, amplitudes }: SpectrumSample) {
   const beamKeys = amplitudes.map((_, beam) => amplitudeBeamField(beam))
   return {
-    firstTime: ts,
     axis: Float64Array.from(frequency),
     beamKeys,
     history: new BeamHistory(beamKeys),
