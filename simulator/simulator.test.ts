@@ -13,6 +13,7 @@ import { codes } from './codes'
 import { createOrvexInstrument } from './instrument/orvex'
 import { findModel } from './models'
 import { error, ok } from './peer/replies'
+import { receiveAtOtherRate } from './peer/uart'
 import { startSimulator, type Simulator, type SimulatorOptions } from './simulator'
 
 const running: Simulator[] = []
@@ -105,6 +106,13 @@ test('understands nothing at another rate until it is told to change', async () 
   const next = await openSerial(path, 9600)
   expect(await ask(next, 'GETINST,BR\r\n')).toBe('9600\r\nOK\r\n')
   await close(next)
+})
+
+test('speaks gibberish at another rate, but not at nearly its own', () => {
+  const all = Uint8Array.from({ length: 256 }, (_, value) => value)
+  expect(receiveAtOtherRate(all, 115_200, 117_000)).toEqual(all)
+  // At half the rate the long start bit is followed by the line at rest.
+  expect([...receiveAtOtherRate(Uint8Array.of(0), 115_200, 57_600)]).toEqual([0xf8])
 })
 
 test('stores what is within its limits, tells why not, and forgets what was not saved', async () => {

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Duplex } from 'node:stream'
 import { fileURLToPath } from 'node:url'
+import { receiveAtOtherRate } from './uart'
 
 export interface Line {
   readonly port: number
@@ -104,7 +105,8 @@ export class SerialEnd extends Duplex {
   }
 
   override _write(chunk: Buffer, _: BufferEncoding, done: (failure?: Error | null) => void) {
-    const sent = this.#isInTune() ? chunk : Buffer.from(chunk.map(garble))
+    const rate = this.#findRate()
+    const sent = rate === this.hostRate ? chunk : receiveAtOtherRate(chunk, rate, this.hostRate)
     if (this.#helper.stdin.write(sent)) return done()
     const goOn = () => {
       this.#helper.stdin.off('drain', goOn).off('close', goOn)
@@ -118,9 +120,8 @@ export class SerialEnd extends Duplex {
     done(failure)
   }
 
-  #isInTune() {
-    const rate = this.getRate()
-    return rate === undefined || rate === this.hostRate
+  #findRate() {
+    return this.getRate() ?? this.hostRate
   }
 
   #takeFrames(chunk: Buffer) {
@@ -130,11 +131,9 @@ export class SerialEnd extends Duplex {
       if (this.#frames.length < end) return
       this.hostRate = this.#frames.readUInt32LE(0)
       if (this.hostRate === 0) this.isDeafUntilClosed = false
-      if (end > 8 && this.#isInTune() && !this.isDeafUntilClosed) this.push(this.#frames.subarray(8, end))
+      const isHeard = this.hostRate === this.#findRate() && !this.isDeafUntilClosed
+      if (end > 8 && isHeard) this.push(this.#frames.subarray(8, end))
       this.#frames = this.#frames.subarray(end)
     }
   }
 }
-
-/** What a byte looks like at the wrong rate. */
-const garble = (byte: number) => 0x80 | ((byte * 7) & 0x7f)

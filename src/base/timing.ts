@@ -37,3 +37,13 @@ export async function withTimeout<T>(
     clearTimeout(timer)
   }
 }
+
+/** Runs what it is given one after the other. A failure goes to whoever gave the work, and the next begins all the same. */
+export function createQueue() {
+  let last: Promise<unknown> = Promise.resolve()
+  return <Result>(work: () => Result | Promise<Result>): Promise<Result> => {
+    const done = last.then(work)
+    last = done.catch(() => undefined)
+    return done
+  }
+}

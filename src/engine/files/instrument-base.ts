@@ -95,6 +95,7 @@ export abstract class VirtualInstrumentBase extends InstrumentBase {
 
   readonly isVirtual = true
   readonly eState = readonly(ref('VIRTUAL'))
+  readonly readiness = readonly(ref('virtual' as const))
   readonly isStreaming = readonly(ref(false))
   readonly isRunning = readonly(ref(false))
   readonly isConnected = readonly(ref(false))

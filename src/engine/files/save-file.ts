@@ -1,3 +1,4 @@
+import type { DeflatedPiece } from '@/host/protocol'
 import type { FileWriter, PickedFile } from './file-access'
 
 /**
@@ -10,6 +11,12 @@ import type { FileWriter, PickedFile } from './file-access'
 export interface SaveTarget extends PickedFile {
   /** Without folders. */
   name: string
+  createWritable(): Promise<SavedFileWriter>
+}
+
+interface SavedFileWriter extends FileWriter {
+  /** The host compresses the bytes on their way; see its protocol. */
+  writeDeflated(bytes: Uint8Array): Promise<DeflatedPiece>
 }
 
 interface FileType {
@@ -73,10 +80,11 @@ function createTarget(path: string, open: () => Promise<number>): SaveTarget {
   }
 }
 
-function createWriter(handle: number): FileWriter {
+function createWriter(handle: number): SavedFileWriter {
   const bridge = getBridge('fileWriterBridge')
   return {
     write: data => bridge.write(handle, typeof data === 'string' ? new TextEncoder().encode(data) : data),
+    writeDeflated: bytes => bridge.writeDeflated(handle, bytes),
     close: () => bridge.close(handle),
     namePart: (before, after) => bridge.namePart(handle, before, after),
     abort: () => bridge.abort(handle),

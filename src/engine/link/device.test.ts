@@ -14,7 +14,7 @@ const script: PeerScript = {
     if (command === 'ID') return ok('"Ondrel 500 ABC"')
     if (command === 'LIST') return ok('one', 'two')
     if (command === 'GH') return ack('\x34\x12')
-    if (command === 'NONE') return undefined
+    if (command === 'NONE' || command === '@@@@@@') return undefined
     return command.startsWith('BAD') ? error() : ok()
   },
   unterminated: { GH: 2, '@@@@@@': 6, [settings.breakString]: 6 },
@@ -230,6 +230,20 @@ test('a break on a serial line wakes, breaks twice and takes the reply to the la
   line.peer.behave({ silent: true })
   expect(await device.sendBreak(false, undefined, 20)).toMatchObject({ success: false, devicePlatform: 'unknown' })
   expect(device.connectionStats?.bytesRead).not.toHaveProperty('secReader')
+})
+
+test.each([450, 2000])('on a line with %i ms of delay no reply to a break is left', async delayMs => {
+  const { connection, peer } = await connectPeer(script)
+  const { commandConnection, disconnectAll } = connection
+  const late = new TransformStream<Uint8Array, Uint8Array>({
+    transform: (chunk, queue) => void setTimeout(() => queue.enqueue(chunk), delayMs),
+  })
+  const readable = commandConnection.readable.pipeThrough(late)
+  await device.setConnection({ type: 'UART', commandConnection: { ...commandConnection, readable }, disconnectAll })
+  device.start()
+  expect((await device.sendBreak()).success).toBe(true)
+  expect((await device.writeTextWaitAck('ID\r\n')).textResponse).toBe(ok('"Ondrel 500 ABC"'))
+  expect(peer.received).toHaveLength(4)
 })
 
 test('a command in an NMEA sentence is answered in sentences', async () => {

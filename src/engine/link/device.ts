@@ -17,6 +17,7 @@ import { createRecorder, type RecorderSink } from './recorder'
 import { writeAndAwaitReply } from './reply-wait'
 import { listScriptLines } from './script'
 import { endCopy, type StreamReader } from './streams/stream-reader'
+import { createTimedReader } from './streams/timed-reader'
 
 export interface DeviceEvents {
   DISCONNECT: 'Instrument disconnected by user' | 'Instrument disconnected by it self'
@@ -98,6 +99,8 @@ export interface Device {
 const replyTimeoutMs = 4000
 const breakTimeoutMs = 8000
 const pauseAfterReplyToBreakMs = 200
+/** With the pause above more than lies between the two breaks. */
+const pauseForLateReplyMs = 250
 const haltPauseMs = 100
 /** A disk that hangs must not keep the next connection away; the recording goes on closing its file. */
 const recorderCloseLimitMs = 5000
@@ -206,9 +209,15 @@ export function createDevice(): Device {
   async function breakSerial(lockId: number, timeoutMs: number) {
     await writeText(wakeUpText, lockId)
     await sleep(pauseAfterWakeUpMs)
+    const answers = createTimedReader(device.getMainReadStream().readStream.getReader())
     await writeText(settings.breakString, lockId)
     await sleep(pauseAfterBreakMs)
-    return writeTextWaitAck(settings.breakString, lockId, timeoutMs)
+    const isAnswered = await answers.read(0).then(Boolean, () => false)
+    await answers.close()
+    const reply = await writeTextWaitAck(settings.breakString, lockId, timeoutMs)
+    // On a slow line this may be the answer to the first break, and the next command would take the second one's.
+    if (!isAnswered) await sleep(pauseForLateReplyMs)
+    return reply
   }
 
   async function breakNetwork(lockId: number, timeoutMs: number): Promise<ReplyResult> {

@@ -22,6 +22,11 @@ const writeLimitMs = 8000
 const shortReplyLength = 512
 const strayReadsLimit = 4
 const strayListLength = 10
+/**
+ * Two equal bytes may stand in records that are heard at a wrong rate. They are a reply when nothing follows them: who
+ * heard the break has stopped measuring. Most measure at least once a second.
+ */
+const quietMs = 1100
 
 /**
  * Finds out what kind of instrument answers on a freshly opened port. Takes both ends over: afterwards the reader is
@@ -68,19 +73,21 @@ async function recognisePlatform(reader: ByteReader): Promise<DevicePlatform> {
   let shortReads = 0
   // Length of all bytes as decimal numbers, those of one read separated by blanks: few stray bytes stay below the limit.
   let listLength = 0
+  let found: DevicePlatform | undefined
   for (;;) {
     let chunk: Uint8Array | undefined
     try {
-      chunk = await replies.read(shortReads === 0 ? firstReadMs : laterReadMs)
+      chunk = await replies.read(found ? quietMs : shortReads === 0 ? firstReadMs : laterReadMs)
     } catch (failure) {
+      if (found) return found
       console.warn('timed out while identifying platform:', failure)
       reader.cancel().catch(() => undefined)
       return 'unknown'
     }
     if (!chunk) return 'unknown'
-    const decision = watch.add(chunk)
-    if (decision) return decision.devicePlatform
-    if (watch.text.length > shortReplyLength) continue
+    found = watch.add(chunk)?.devicePlatform
+    if (found === 'orvex') return found
+    if (found || watch.text.length > shortReplyLength) continue
     listLength += chunk.join(' ').length
     if (shortReads > strayReadsLimit && listLength < strayListLength) return 'unknown'
     shortReads++

@@ -1,10 +1,7 @@
 import type { ReplyResult } from './connection'
-import { createReplyWatch, type ReplyWatch } from './reply-watch'
+import { createReplyWatch } from './reply-watch'
 import type { StreamReader } from './streams/stream-reader'
 import { createTimedReader, type TimedReader } from './streams/timed-reader'
-
-/** Enough for the rest of a status line that was cut on its way. */
-const lineEndLimitMs = 100
 
 /**
  * A whole reply may take so many times its limit of silence. That leaves room for one that comes behind a long record
@@ -37,18 +34,6 @@ async function waitForReply(reader: TimedReader, timeoutMs: number): Promise<Rep
     const chunk = await reader.read(timeoutMs)
     if (!chunk) return { success: false, textResponse: watch.text, devicePlatform: 'unknown' }
     const decision = chunk.length > 0 ? watch.add(chunk) : undefined
-    if (!decision) continue
-    if (decision.devicePlatform === 'orvex') await readLineEnd(reader, watch)
-    return { ...decision, textResponse: watch.text }
-  }
-}
-
-/** What is missing of the status line would otherwise begin the reply to the next command. */
-async function readLineEnd(reader: TimedReader, watch: ReplyWatch): Promise<void> {
-  const end = Date.now() + lineEndLimitMs
-  for (let left = lineEndLimitMs; left > 0 && !watch.text.endsWith('\n'); left = end - Date.now()) {
-    const chunk = await reader.read(left).catch(() => undefined)
-    if (!chunk) return
-    watch.add(chunk)
+    if (decision) return { ...decision, textResponse: watch.text }
   }
 }

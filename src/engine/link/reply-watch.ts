@@ -1,6 +1,9 @@
 import type { DevicePlatform } from './connection'
 
-const signOnLine = 'TAVREL AS\r\n'
+/** Up to the line end: records heard at a wrong baud rate are random bytes, which soon hold an "OK". */
+const success = /(?:OK[ -~]{0,99}|TAVREL AS)\r\n/
+/** A line of its own: what GETERROR answers in a sentence begins with that name. */
+const failure = /(?:^|[^ -~]|\$PQVL,)(?:CRITICAL SYSTEM )?ERROR[ -~]{0,99}\r\n/
 const acknowledge = 0x06
 const refusal = 0x15
 const windowLength = 4096
@@ -36,8 +39,8 @@ export function createReplyWatch(): ReplyWatch {
 
 /** True for a success, false for a refusal, undefined while the text decides nothing. */
 export function isOrvexReply(text: string): boolean | undefined {
-  if (text.includes('OK') || text.includes(signOnLine)) return true
-  return text.includes('ERROR') ? false : undefined
+  if (success.test(text)) return true
+  return failure.test(text) ? false : undefined
 }
 
 /** As `isOrvexReply`, by the last two bytes received. */

@@ -6,7 +6,8 @@ export type CommandScope = 'COMMAND' | 'CONFIRMATION' | 'MEASUREMENT' | 'RETRIEV
 export type CommandAccess = 'User' | 'Admin' | 'Developer'
 type ReferenceType = 'integer' | 'float' | 'string' | 'boolean' | 'void' | 'Date' | 'values' | 'enum' | 'static'
 
-export interface FirmwareVersion {
+/** The first firmware that something is true of; without a minor number, the first of that major one. */
+export interface FirstVersion {
   readonly major: number
   readonly minor?: number
 }
@@ -27,7 +28,7 @@ export interface CommandReferenceEntry {
   readonly description: readonly string[]
   readonly note?: readonly string[]
   readonly descriptionCommand?: readonly string[]
-  readonly validFwVersion?: readonly FirmwareVersion[]
+  readonly validFwVersion?: readonly FirstVersion[]
   /** By keyword. */
   readonly commands: Readonly<Record<string, CommandReference>>
   /** By name on the wire. */
@@ -62,8 +63,8 @@ export interface ParameterReference {
   readonly access?: CommandAccess
   readonly limit?: ParameterLimit
   readonly valuesDef?: readonly ValueReference[]
-  readonly validFwVersion?: readonly FirmwareVersion[]
-  readonly deprecated?: readonly FirmwareVersion[]
+  readonly validFwVersion?: readonly FirstVersion[]
+  readonly deprecated?: readonly FirstVersion[]
 }
 
 export interface ValueReference {

@@ -5,6 +5,8 @@ import { createReplyStream } from './reply-stream'
 
 const acknowledge = 0x06
 const refusal = 0x15
+/** Far more than lies between two bytes of one reply. */
+const untilRefusedMs = 100
 
 interface AckParserOptions {
   /** Payload length; two bytes of acknowledgement follow. */
@@ -17,7 +19,7 @@ interface AckParserOptions {
 export function createAckParser({ bytesExpected, convert, timeout }: AckParserOptions): ResponseParser {
   const reply = new Uint8Array(bytesExpected + 2)
   let received = 0
-  let isStartChecked = false
+  let refusalTimer: ReturnType<typeof setTimeout> | undefined
 
   return createReplyStream({
     timeout,
@@ -25,6 +27,7 @@ export function createAckParser({ bytesExpected, convert, timeout }: AckParserOp
       const part = chunk.subarray(0, reply.length - received)
       reply.set(part, received)
       received += part.length
+      clearTimeout(refusalTimer)
 
       if (received === reply.length) {
         if (!isPair(reply, bytesExpected, acknowledge)) {
@@ -41,13 +44,12 @@ export function createAckParser({ bytesExpected, convert, timeout }: AckParserOp
         }
         return
       }
-      // A payload may begin like a refusal. One that arrives whole is told by its acknowledgement above; a refusal has
-      // nothing behind it to wait for.
-      if (isStartChecked || received < 2) return
-      isStartChecked = true
-      if (!isPair(reply, 0, refusal)) return
-      console.warn('NACK NACK present at start')
-      output.fail(createRefusal('ERROR'))
+      // A payload may begin like a refusal, but a refusal has nothing behind it.
+      if (received !== 2 || !isPair(reply, 0, refusal)) return
+      refusalTimer = setTimeout(() => {
+        console.warn('NACK NACK present at start')
+        output.fail(createRefusal('ERROR'))
+      }, untilRefusedMs)
     },
   })
 }

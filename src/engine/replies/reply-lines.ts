@@ -23,7 +23,7 @@ const dollar = 0x24
 const asterisk = 0x2a
 
 /** An instrument that measures instead of answering may never send a line end. */
-const maxLineBytes = 16 * 1024 * 1024
+const maxLineBytes = 256 * 1024
 
 /**
  * Cuts arriving chunks into lines, and into raw pieces where a reply has a binary part.
@@ -120,8 +120,8 @@ export function findStatus(line: Uint8Array): StatusWord | undefined {
 const refusals = new WeakSet<object>()
 
 /** The instrument's own "no". Other failures may have the same text. */
-export function createRefusal(status: StatusWord): Error {
-  const refusal = new Error(status)
+export function createRefusal(message: string): Error {
+  const refusal = new Error(message)
   refusals.add(refusal)
   return refusal
 }

@@ -157,7 +157,8 @@ function readListedValue(text: string, { apiName, type, validValues }: ExpectedP
   return value
 }
 
-const limitItems = /\[.+?;.*?\]|'.*?'|".*?"|-?\d+(?:\.\d+)?/g
+/** The ends of a range are short: without bounds a long list of ranges that never close would take minutes. */
+const limitItems = /\[.{1,40}?;.{0,40}?\]|'.*?'|".*?"|-?\d+(?:\.\d+)?/g
 
 /** "([0.20;2.00];-100)": ranges, texts in quotes and numbers. */
 function readLimitText(text: string): ParameterLimit | false {

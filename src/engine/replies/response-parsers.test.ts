@@ -305,6 +305,7 @@ describe('first-generation replies', () => {
     ['a word', responseParsers.wordACK, '58 02 06 06', [600]],
     ['a long word', responseParsers.dwordACK, 'FF FF FF FF 06 06', [4294967295]],
     ['a date', responseParsers.dateACK, '30 15 09 14 24 03 06 06', [new Date('2024-03-09T14:30:15Z')]],
+    ['a date like a refusal', responseParsers.dateACK, '15 15 09 14 24 03 06 06', [new Date('2024-03-09T14:15:15Z')]],
     ['no date', responseParsers.dateACK, '3A 15 09 14 24 03 06 06', [], 'Returned a invalid date string'],
     ['bytes like an acknowledgement', () => responseParsers.Uint8ArrayACK({ byteLength: 4 }), '06 06 15 15 06 06', [bytes('06 06 15 15')]], // prettier-ignore
     ['a text', () => responseParsers.stringACK({ byteLength: 5 }), '20 41 42 20 20 06 06', ['AB']],
@@ -314,11 +315,11 @@ describe('first-generation replies', () => {
     expect(await readInAllCuts(make, bytes(reply))).toEqual({ values: expected, outcome })
   })
 
-  it('takes 15 15 for a refusal only when it comes alone', async () => {
+  it('takes 15 15 with nothing behind it for a refusal', async () => {
     vi.spyOn(console, 'warn').mockReturnValue()
-    const reply = bytes('15 15 09 14 24 03 06 06')
-    expect(await readReply(responseParsers.dateACK(), [reply])).toMatchObject({ outcome: 'end' })
-    expect(await readReply(responseParsers.dateACK(), cut(reply, [2]))).toEqual({ values: [], outcome: 'ERROR' })
+    const { writable, readable } = responseParsers.dateACK()
+    void writable.getWriter().write(bytes('15 15'))
+    await expect(readAll(readable)).rejects.toThrow('ERROR')
   })
 })
 
@@ -364,9 +365,13 @@ describe('silence and broken links', () => {
     await expect(outcome).rejects.toThrow('The connection ended before the reply was complete')
   })
 
+  it('reads limits that never close as none', async () => {
+    const reply = textToBytes(`(${'[a;'.repeat(4000)})\r\nOK\r\n`)
+    expect(await readReply(multipleLimitsOK(), [reply])).toEqual({ values: [{ limit_0: false }], outcome: 'end' })
+  })
+
   it('gives up a line that never ends', async () => {
-    const chunks = Array.from({ length: 17 }, () => new Uint8Array(1024 * 1024))
-    expect(await readReply(responseParsers.stringOK(), chunks)).toEqual({
+    expect(await readReply(responseParsers.stringOK(), [new Uint8Array(1024 * 1024)])).toEqual({
       values: [],
       outcome: 'Reply has a line without end',
     })

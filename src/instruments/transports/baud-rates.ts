@@ -11,6 +11,13 @@ export type AutoScanStatus = 'SCANNING' | 'FAILED' | 'SUCCESS'
 /** Hears which rate is being tried, the how manieth of how many. */
 export type ReportScan = (baudRate: number, status: AutoScanStatus, progress: { current: number; of: number }) => void
 
+interface ScanOptions {
+  /** Asks without a break, which would end the measurement of an instrument that it finds. */
+  skipBreak?: boolean
+  report?: ReportScan
+  signal: AbortSignal
+}
+
 const pauseAfterCloseMs = 500
 
 /** The port may still be closing somewhere: it is worth another attempt. */
@@ -25,11 +32,11 @@ export function isBusy(failure: unknown): boolean {
 export async function scanBaudRate(
   port: SerialPortObject,
   options: SerialOpenOptions,
-  report: ReportScan,
-  signal: AbortSignal,
+  { skipBreak, report = () => undefined, signal }: ScanOptions,
 ): Promise<number | undefined> {
   const preferred = baudRates.filter(rate => rate === options.baudRate)
   const order = [...preferred, ...baudRates.filter(rate => rate !== options.baudRate)]
+  let reason: unknown
   for (const [index, baudRate] of order.entries()) {
     if (signal.aborted) return undefined
     const progress = { current: index + 1, of: order.length }
@@ -40,19 +47,21 @@ export async function scanBaudRate(
       report(baudRate, 'FAILED', progress)
       // Not the rate's fault: going on would leave out the very rate that answers.
       if (isBusy(failure)) throw failure
+      reason ??= failure
       continue
     }
-    const isFound = !signal.aborted && (await hearsInstrument(port, signal))
+    reason = new Error('Did not find any response for any baud rate')
+    const isFound = !signal.aborted && (await hearsInstrument(port, signal, skipBreak))
     if (isFound) report(baudRate, 'SUCCESS', { current: 0, of: 0 })
     else report(baudRate, 'FAILED', progress)
     await port.close().catch(failure => console.error('Could not close the port after trying a rate:', failure))
     await sleep(pauseAfterCloseMs)
     if (isFound) return baudRate
   }
-  throw new Error('Did not find any response for any baud rate')
+  throw reason
 }
 
-async function hearsInstrument(port: SerialPortObject, signal: AbortSignal): Promise<boolean> {
+async function hearsInstrument(port: SerialPortObject, signal: AbortSignal, skipBreak?: boolean): Promise<boolean> {
   let endRead: (() => void) | undefined
   try {
     const { readable, writable } = port
@@ -61,7 +70,7 @@ async function hearsInstrument(port: SerialPortObject, signal: AbortSignal): Pro
     // Ends the wait for an answer, which may take eight seconds.
     endRead = () => void reader.cancel().catch(() => undefined)
     signal.addEventListener('abort', endRead)
-    const { devicePlatform } = await identifyPlatform(reader, writable.getWriter())
+    const { devicePlatform } = await identifyPlatform(reader, writable.getWriter(), skipBreak)
     return devicePlatform !== 'unknown'
   } catch (failure) {
     console.error('Could not try the rate:', failure)

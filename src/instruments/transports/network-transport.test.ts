@@ -4,8 +4,8 @@ import { discoverBySerialNumber, reconnectWithDiscovery } from './discovery-reco
 import { createNetworkConnector } from './network-transport'
 import { createSocketTransport } from './socket-transport'
 
-/** The host's sockets: each remembers what was done to it, and connects unless its port is named as refusing or slow. */
-function stubSockets({ refused = [] as number[], silent = [] as number[] } = {}) {
+/** The host's sockets: each remembers what was done to it, and connects unless its port is named as one that does not. */
+function stubSockets({ refused = [] as number[], silent = [] as number[], closing = [] as number[] } = {}) {
   const sockets: FakeSocket[] = []
   class FakeSocket {
     port = 0
@@ -34,7 +34,8 @@ function stubSockets({ refused = [] as number[], silent = [] as number[] } = {})
           this.isOpen = true
           if (refused.includes(port))
             setTimeout(() => this.emit('error', new Error(`connect ECONNREFUSED ${port}`)), 20)
-          else if (!silent.includes(port)) setTimeout(() => connected?.(), 10)
+          else if (!silent.includes(port)) setTimeout(() => connected?.(), closing.includes(port) ? 1 : 10)
+          if (closing.includes(port)) setTimeout(() => this.emit('close'), 5)
         },
         setKeepAlive: unused,
         setEncoding: unused,
@@ -89,6 +90,13 @@ test('one port that refuses closes the others', async () => {
   const sockets = stubSockets({ refused: [9003], silent: [9002] })
   const { failure } = await settle(createNetworkConnector().connect({ host: 'probe', useUdpData: false }))
   expect(failure).toBe('connect ECONNREFUSED 9003')
+  expect(sockets.map(({ isOpen }) => isOpen)).toEqual([false, false, false])
+})
+
+test('one port that accepts and closes fails the connect', async () => {
+  const sockets = stubSockets({ closing: [9002] })
+  const { failure } = await settle(createNetworkConnector().connect({ host: 'probe', useUdpData: false }))
+  expect(failure).toBe('probe:9002 closed the connection')
   expect(sockets.map(({ isOpen }) => isOpen)).toEqual([false, false, false])
 })
 

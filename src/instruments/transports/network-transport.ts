@@ -58,10 +58,14 @@ export function createNetworkConnector(): NetworkConnector {
 
       const connectOptions: NetworkConnectOptions = { host, useUdpData, isDrussel: false }
       const transports: SocketTransport[] = []
-      const open = (protocol: 'tcp' | 'udp', port: number) => {
+      let closedPort: number | undefined
+      const open = async (protocol: 'tcp' | 'udp', port: number) => {
         const transport = createSocketTransport(protocol)
         transports.push(transport)
-        return transport.connect(host, port, abort.signal)
+        const connection = await transport.connect(host, port, abort.signal)
+        // Until the device listens itself: a port that serves somebody else may accept and close while others still open.
+        connection.setDisconnectListener(() => (closedPort = port))
+        return connection
       }
       const closeAll = async () => {
         await Promise.allSettled(transports.map(transport => transport.disconnect()))
@@ -78,6 +82,7 @@ export function createNetworkConnector(): NetworkConnector {
           await closeAll()
           return undefined
         }
+        if (closedPort !== undefined) throw new Error(`${host}:${closedPort} closed the connection`)
         return {
           type: 'NETWORK',
           connectOptions,

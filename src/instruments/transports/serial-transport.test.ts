@@ -11,6 +11,7 @@ class FakePort extends EventTarget implements SerialPortObject {
   readonly openedAt: number[] = []
   busyTimes = 0
   instrumentRate = 115_200
+  breaks = 0
   name = ''
 
   async open({ baudRate }: SerialOpenOptions) {
@@ -25,8 +26,10 @@ class FakePort extends EventTarget implements SerialPortObject {
     })
     this.writable = new WritableStream({
       write: bytes => {
-        const isBreak = new TextDecoder().decode(bytes) === settings.breakString
-        if (isBreak && baudRate === this.instrumentRate) output?.enqueue(new TextEncoder().encode('OK\r\n'))
+        const text = new TextDecoder().decode(bytes)
+        if (text === settings.breakString) this.breaks++
+        const isAnswered = text === settings.breakString || text === 'GETSTATE\r\n'
+        if (isAnswered && baudRate === this.instrumentRate) output?.enqueue(new TextEncoder().encode('OK\r\n'))
       },
     })
   }
@@ -81,6 +84,7 @@ test('a busy port is tried again after growing pauses, another failure is not', 
   const missing = new FakePort()
   missing.open = async () => Promise.reject(new Error('No such file'))
   expect((await settle(serial().connect(missing))).failure?.message).toBe('No such file')
+  expect((await settle(serial().connect(missing, { autoBaud: true }))).failure?.message).toBe('No such file')
 })
 
 test('the rate search begins with the preferred rate and opens the port at the rate that answers', async () => {
@@ -105,6 +109,13 @@ test('a search without an answer tries every listed rate once', async () => {
   expect(failure?.message).toBe('Did not find any response for any baud rate')
   expect(port.openings).toEqual([9600, 19_200, 38_400, 57_600, 115_200, 230_400, 460_800, 625_000, 921_600, 1_250_000])
   expect(port.readable).toBeNull()
+})
+
+test('a search that has to skip the break finds the rate without one', async () => {
+  const port = new FakePort()
+  const options = { baudRate: 9600, autoBaud: true, skipBreak: true }
+  expect((await settle(serial().connect(port, options))).value?.connectOptions.baudRate).toBe(115_200)
+  expect(port.breaks).toBe(0)
 })
 
 test('a search on a port that is still busy waits for it', async () => {

@@ -9,7 +9,7 @@ export interface SerialConnectOptions extends Partial<SerialOpenOptions> {
   autoBaud?: boolean
   /** Hears how the search goes. */
   setStatusMessage?: ReportScan
-  /** Not read here: it comes back with the options that were used. */
+  /** Searches without a break. */
   skipBreak?: boolean
 }
 
@@ -210,7 +210,8 @@ async function openPort(port: SerialPortObject, options: SerialConnectOptions, s
     console.log('Port was already open, closed it')
   }
   if (options.autoBaud) {
-    const found = await scanBaudRate(port, toOpenOptions(used), options.setStatusMessage ?? (() => undefined), signal)
+    const { skipBreak, setStatusMessage: report } = options
+    const found = await scanBaudRate(port, toOpenOptions(used), { skipBreak, report, signal })
     if (!found) return undefined
     used.baudRate = found
   }

@@ -1,5 +1,6 @@
 import { concatBytes } from '@/base/bytes'
 import { toError } from '@/base/failures'
+import { createQueue } from '@/base/timing'
 import type { FamilyId } from '@/commands/types'
 import type { RecorderSink } from '@/engine/link/recorder'
 import { LogMap } from '@/instruments/logging/logger'
@@ -42,7 +43,7 @@ export class DataRecorder implements RecorderSink {
   #splitCount = 0
   #sampleCount = 0
   #durationTimer: ReturnType<typeof setTimeout> | undefined
-  #lastOperation = Promise.resolve()
+  readonly #takeTurn = createQueue()
   /** The chunks of the last write in the queue, until it begins. */
   #gathered: Bytes[] | undefined
   #backlogBytes = 0
@@ -146,11 +147,12 @@ export class DataRecorder implements RecorderSink {
 
   /** Completes when the operation is over, however it went. */
   #queue(operation: () => Promise<void>): Promise<void> {
-    this.#lastOperation = this.#lastOperation.then(operation).catch(failure => {
-      this.#hasHole = true
-      this.#fail(failure)
-    })
-    return this.#lastOperation
+    return this.#takeTurn(() =>
+      operation().catch(failure => {
+        this.#hasHole = true
+        this.#fail(failure)
+      }),
+    )
   }
 
   #fail(failure: unknown): void {

@@ -52,6 +52,16 @@ export function endRecording(instrument: LiveInstrument): Promise<void> {
   return instrument.device.endRecorder()
 }
 
+/** Nothing for a text that is too long for one record: the files then hold their data without it. */
+export function tryEncodeStringRecord({ type }: LiveInstrument, text: string): Uint8Array<ArrayBuffer> | undefined {
+  try {
+    return encodeStringRecord(text, stringRecordFamilies[type] ?? 0)
+  } catch (failure) {
+    console.warn(failure)
+    return undefined
+  }
+}
+
 /** The data records that have arrived since the instrument was connected. */
 export function countRecordedSamples(store: Pick<LiveDataStore, 'readRawCounts'>): number {
   let total = 0
@@ -63,7 +73,8 @@ function followStream(scope: EffectScope, instrument: LiveInstrument, recorder: 
   const { data, device, isStreaming } = instrument
   scope.run(() => {
     watch(useLatestRecord(data, 'StringData'), record => {
-      if (record) retainStringDataRecord(instrument, recorder, record.string)
+      const header = record && tryEncodeStringRecord(instrument, record.string)
+      if (header) recorder.retainStringHeader(header)
     })
 
     let counted = countRecordedSamples(data)
@@ -83,13 +94,4 @@ function followStream(scope: EffectScope, instrument: LiveInstrument, recorder: 
       { flush: 'sync' },
     )
   })
-}
-
-function retainStringDataRecord({ type }: LiveInstrument, recorder: DataRecorder, text: string): void {
-  try {
-    recorder.retainStringHeader(encodeStringRecord(text, stringRecordFamilies[type] ?? 0))
-  } catch (failure) {
-    // A text too long for one record: the files hold their data without it.
-    console.warn(failure)
-  }
 }

@@ -5,7 +5,7 @@ import { createInstrumentChoice, isHost, type HostChoice } from './network-host'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const pellix = { ipAddress: 0xc0a80114, instrumentType: 'pellix2', dataName: 'buoy' } as InstrumentIdentity
+const pellix = { ipAddress: 0xc0a80114, instrumentType: 'pellix2', dataName: 'tavrel-500123' } as InstrumentIdentity
 const ondrel = { ipAddress: 0xc0a80115, instrumentType: 'ondrel2', dataName: 'mast' } as InstrumentIdentity
 
 it('takes addresses and names, and nothing else', () => {
@@ -20,7 +20,7 @@ it('connects with the second click on the same row, if it comes soon', async () 
   const store: HostChoice = { connect }
   const choice = createInstrumentChoice(store)
   await choice.selectDiscovered(pellix)
-  expect(store).toMatchObject({ networkHostName: '192.168.1.20', hostName: 'buoy.local' })
+  expect(store).toMatchObject({ networkHostName: '192.168.1.20', hostName: 'tavrel-500123.local' })
   expect(store.hostNameAddress).toBe('192.168.1.20')
   await choice.selectDiscovered(ondrel)
   vi.advanceTimersByTime(501)
@@ -30,18 +30,14 @@ it('connects with the second click on the same row, if it comes soon', async () 
   expect(connect).toHaveBeenCalledExactlyOnceWith('network', 'ondrel2')
 })
 
-it.each([
-  ['the clicked row, whatever host was typed since', pellix, undefined, 'pellix2'],
-  ['the name of a Pellix remembered from before', undefined, 'tavrel-500123.local', 'pellix2'],
-  ['nothing', undefined, 'mast.local', undefined],
-])('takes the type from %s', async (_, clicked, hostName, type) => {
+it('takes the type of the clicked row, whatever host was typed since', async () => {
   const connect = vi.fn(async () => undefined)
-  const store: HostChoice = { connect, hostName }
+  const store: HostChoice = { connect }
   const choice = createInstrumentChoice(store)
-  if (clicked) await choice.selectDiscovered(clicked)
+  await choice.selectDiscovered(pellix)
   store.networkHostName = 'typed.local'
   await choice.connectToHost()
-  expect(connect).toHaveBeenCalledWith('network', type)
+  expect(connect).toHaveBeenCalledWith('network', 'pellix2')
 })
 
 it('takes the typed address of a listed instrument for a click on its row', async () => {
@@ -52,7 +48,7 @@ it('takes the typed address of a listed instrument for a click on its row', asyn
   store.networkHostName = '192.168.1.20'
   await choice.connectToHost()
   expect(connect).toHaveBeenCalledExactlyOnceWith('network', 'pellix2')
-  expect(store.hostName).toBe('buoy.local')
+  expect(store.hostName).toBe('tavrel-500123.local')
 })
 
 it('knows the type of the instrument that was chosen before the form was away', async () => {

@@ -17,8 +17,6 @@ export interface HostChoice {
 }
 
 const doubleClickMs = 500
-/** How a Pellix2 is called on the network until its owner renames it. */
-const pellixHostName = 'tavrel-5'
 
 /** Outlives the form, which is away while an instrument is connected: the next connect goes to the same one. */
 let lastChosen: InstrumentIdentity | undefined
@@ -43,8 +41,7 @@ export function createInstrumentChoice(store: HostChoice, getListed: () => Instr
 
   function findType(): string | undefined {
     if (selected) return selected.instrumentType
-    if (lastChosen && getAddress(lastChosen) === store.networkHostName) return lastChosen.instrumentType
-    return store.hostName?.includes(pellixHostName) ? 'pellix2' : undefined
+    return lastChosen && getAddress(lastChosen) === store.networkHostName ? lastChosen.instrumentType : undefined
   }
 
   async function connectToHost(): Promise<void> {

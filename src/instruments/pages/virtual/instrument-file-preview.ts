@@ -2,7 +2,7 @@ import type { PickedFile } from '@/engine/files/file-access'
 import { VirtualInstrumentBase } from '@/engine/files/instrument-base'
 import type { InstrumentFile } from '@/engine/files/instrument-file'
 import type { Translate } from '@/i18n/messages'
-import { findInstrumentClass, findVirtualInstrumentClass, type Instrument } from '@/instruments/objects/class-lookup'
+import { findVirtualInstrumentClass, type Instrument } from '@/instruments/objects/class-lookup'
 import { pictureOf } from '../instrument-card'
 
 export type InstrumentFilePreview =
@@ -42,7 +42,7 @@ export async function previewInstrumentFile(
   const content = await readContent(blob)
   if (!content) return refuse('incorrectFileData')
   const { id } = content
-  const found = findClass(id, current !== undefined)
+  const found = findClass(content)
   if (!found) return refuse('unknownId')
   const meta = found.InstrumentClass.getMetaId(id)
   if (!meta) return refuse('missingMeta')
@@ -71,9 +71,9 @@ async function readContent(blob: Blob): Promise<InstrumentFile | undefined> {
   }
 }
 
-function findClass(id: string, isLive: boolean) {
+function findClass({ id, type }: InstrumentFile) {
   try {
-    return isLive ? findInstrumentClass(id, 'orvex') : findVirtualInstrumentClass(id)
+    return findVirtualInstrumentClass(id, type)
   } catch {
     return undefined
   }

@@ -25,7 +25,7 @@ export function explainIdentificationFailure(failure: unknown, user?: string): s
 
 export function explainNetworkFailure(failure: unknown, host: string | undefined): string {
   const hints: Hint[] = [
-    [/ECONNREFUSED/, 'addressRefuses'],
+    [/ECONNREFUSED|closed the connection/, 'addressRefuses'],
     [/ENOTFOUND|EAI_AGAIN/, 'unknownName'],
     [/ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|EHOSTDOWN/, 'addressSilent'],
   ]
@@ -39,8 +39,13 @@ export function explainNetworkFailure(failure: unknown, host: string | undefined
 }
 
 export function explainSerialFailure(failure: unknown): string {
+  const hints: Hint[] = [
+    [/Permission denied/, 'portForbidden'],
+    [/Failed to open serial port/, 'portBusy'],
+    [/No such (file|device)|File not found|Port is not found/, 'portGone'],
+  ]
   const text = (failure as Error).message || 'Error when connecting to serial device'
-  return addHint(text, text, [[/Permission denied/, 'portForbidden']])
+  return addHint(text, text, hints)
 }
 
 type Hint = [cause: RegExp, key: string]

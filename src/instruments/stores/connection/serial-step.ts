@@ -75,14 +75,14 @@ async function openPort(
   info: SerialPortInfo,
   options: SerialConnectOptions,
 ): Promise<SerialDeviceConnection> {
-  const skipBreak = isBreakSkipped(state) || undefined
   const { connection, connectOptions } = await serial.connect(port, {
     ...options,
     dataBits: 8,
     stopBits: 1,
     parity: 'none',
     ...(isDesktop ? { bufferSize: 8_388_608 } : { flowControl: 'none' }),
-    skipBreak,
+    // The user's own choice only: an instrument that fell asleep while its converter was changed needs the break.
+    skipBreak: state.skipBreak.value,
   })
   return createSerialLink(state, connection, {
     baudRate: connectOptions.baudRate,
@@ -90,7 +90,7 @@ async function openPort(
     portId: info.id ?? '',
     newBaudRate: state.isChangingBaudRate.value ? state.newBaudRate.value : undefined,
     portType: state.serialPortType.value,
-    skipBreak,
+    skipBreak: isBreakSkipped(state) || undefined,
   })
 }
 
