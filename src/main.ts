@@ -25,11 +25,7 @@ void startApplication({
   stopDiagnostics: async () => (await import('@/diagnostics/measurement/stop-measurement')).stopDiagnostics(),
   stopCalibration: async () =>
     (await import('@/maintenance/calibration/compass/compass-procedure')).stopCompassCalibration(),
-  undo: {
-    functionTest: async instrument => (await import('@/live/start/stop-stream')).undoFunctionTest(instrument),
-    diagnostics: async instrument =>
-      (await import('@/diagnostics/measurement/undo-measurement')).undoDiagnostics(instrument),
-  },
-  restoreCompassOffsets: async () => (await import('@/maintenance/calibration/hard-iron')).restoreCompassOffsets(),
+  settleCompassReset: async instrument =>
+    (await import('@/maintenance/firmware/orvex/compass-reset')).useCompassReset().settle(instrument),
   uiModulesI18nPlugin,
 })

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { IDBFactory } from 'fake-indexeddb'
 import { File as NodeFile } from 'node:buffer'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
@@ -22,15 +23,17 @@ import { mayLeave, type WayOut } from '@/instruments/running-work/may-leave'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { readInitialInstrumentConfig } from '@/live/start/initial-config'
+import type { SerialStreamConnection } from '@/instruments/transports/serial-transport'
 import { createRecordingChoices } from '@/live/start/recording-choices'
 import { startCurrentConfiguration, startFunctionTest } from '@/live/start/start-stream'
 import { leaveLiveDataPage, stopLiveData } from '@/live/start/stop-stream'
-import { useTestInstrumentStore } from '@/live/store/test-instrument-store'
 import { openCompassProcedure, stopCompassCalibration } from '@/maintenance/calibration/compass/compass-procedure'
 import { useOrvexUpgrade } from '@/maintenance/firmware/orvex/use-orvex-upgrade'
 import { useReset } from '@/maintenance/reset/use-reset'
 import { passUntil } from '@/maintenance/test-bench'
+import { createSensorSession } from '@/planning/ctd/sensor-session'
+import { createSensorPort } from '@/planning/ctd/test-port'
+import type { SensorLink } from '@/planning/ctd/use-sensor-link'
 import { setValues } from '@/planning/engine/test-plans'
 import { useDeploymentActions } from '@/planning/start/use-deployment-actions'
 import { usePlanningStore } from '@/planning/store/planning-store'
@@ -80,6 +83,11 @@ interface Kind {
   /** Some of what the instrument has at that end. */
   leaves?: Record<string, string>
   filesWhenCut?: string[]
+  /**
+   * What its `cost` text advises when it was cut, once he is connected again: by default to begin anew. It then ends as
+   * if it had not been cut.
+   */
+  doAgain?(application: TestApplication): Promise<unknown>
   /** It ends when its page is left, and so covers no other. */
   endsWithPage?: boolean
 }
@@ -116,6 +124,7 @@ const kinds = {
     fates: sequence,
     page: 'planning',
     begin: async application => (await plan(application)).saveAndTest(),
+    doAgain: async application => (await openPlan(application)).saveAndTest(),
     at: /^SETPLAN/,
     success: 'Instrument configured',
     leaves: planned,
@@ -124,6 +133,7 @@ const kinds = {
     fates: sequence,
     page: 'planning',
     begin: async application => (await plan(application)).startDeployment(),
+    doAgain: async application => (await openPlan(application)).startDeployment(),
     at: /^SAVE/,
     success: 'Successful deployment!',
     leaves: { ...planned, state: 'measuring' },
@@ -199,6 +209,12 @@ const kinds = {
     begin: () => startCurrentConfiguration(streamRequest()),
     leaves: { ...nameBack, state: 'measuring' },
   },
+  'a start of the CTD sensor': {
+    fates: fileWork,
+    begin: startCtdSensor,
+    at: () => useRunningWork().all.length > 0,
+    success: 'CTD sensor started',
+  },
   'a download': {
     fates: transfer,
     begin: download,
@@ -232,13 +248,31 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
   }
 
   /** Its rest is not sent, not even when the instrument is back at once, and nothing passes for done. */
-  async function expectCut({ files, host, user, connect, listCommands }: TestApplication) {
+  async function expectCut(application: TestApplication, way?: string) {
+    const { files, host, user, connect, listCommands } = application
     const sent = host.received.length
     if (!host.isOpen) await connect()
     await expectAtRest()
     expect(listCommands(sent).join(' ')).not.toMatch(/\b(SET|SAVE|DEPLOY|CLEAR|FORMAT|WF|DOWNLOAD)/)
     expect(files).toEqual(kind.filesWhenCut ?? [])
     if (success) expect(user.told.join()).not.toContain(success)
+
+    // As the question or the notification has advised.
+    host.conduct = () => undefined
+    if (host.isOpen) host.pull()
+    await expectAtRest()
+    if (way === 'window') application.restart()
+    application.simulated.restart()
+    await connect()
+    const connected = host.received.length
+    await settle((kind.doAgain ?? kind.begin)(application))
+    await expectAtRest()
+    if (success) expect(user.told.join()).toContain(success)
+    expect(files).toEqual([...(kind.filesWhenCut ?? []), ...undisturbed.end.files])
+    expect(listKeywords(application, connected).at(-1)).toBe(undisturbed.keywords.at(-1))
+    // The name counts the tries.
+    const { 'PLAN FN': _, 'NVOL FC': __, ...settings } = undisturbed.end.instrument
+    expect(readInstrument(application)).toMatchObject(settings)
   }
 
   async function expectGivenBack(application: TestApplication) {
@@ -255,7 +289,7 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
     expect(user.asked).toEqual(fate === 'asked' ? [expect.stringMatching(/is not finished$/)] : [])
     if (way === 'window') expect(files).not.toContain('open')
     if (fate === 'told') expect(user.told.join()).toContain('was cut off by the break')
-    if (fate === 'asked' || fate === 'told') return expectCut(application)
+    if (fate === 'asked' || fate === 'told') return expectCut(application, way)
 
     const sent = host.received.length
     await expectAsUndisturbed(application)
@@ -263,9 +297,12 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
   })
 
   if (fates.window === 'asked') {
-    test('the answer No', async () => {
+    test.each([
+      ['the answer No', false],
+      ['no answer before it has ended', undefined],
+    ])('%s', async (_, goesOn) => {
       const application = await meet(kind)
-      application.user.goesOn = false
+      application.user.goesOn = goesOn
       expect(await settle(leave('window'))).toBe(false)
       await expectAsUndisturbed(application)
     })
@@ -294,6 +331,21 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
       await expectAtRest()
       if (run === 'the next run') application.restart()
       await expectGivenBack(application)
+    })
+
+    test('one answer lost at its end, and the instrument connected again', async () => {
+      const application = await meet(kind)
+      const { host } = application
+      let isLost = false
+      host.conduct = command => {
+        if (isLost || !/^SET/.test(command)) return undefined
+        isLost = true
+        return { silent: true }
+      }
+      expect(await settle(leave('link'))).toBe(true)
+      expect(isLost).toBe(true)
+      await application.connect()
+      await expectAsUndisturbed(application)
     })
 
     test('a silent instrument, and a user who won’t wait', async () => {
@@ -351,19 +403,39 @@ test.each(['a function test', 'a spectrum', 'a probe check', 'a calibration'] as
   },
 )
 
-test('a way out does not undo a failed test over what the command line has saved since', async () => {
+test('what the command line has set since a failed test wins over it, value by value', async () => {
   const application = await meet(kinds['a function test whose START was refused'])
   await settle(runScript('SETPLAN,FN="HAND"\nSAVE,CONFIG'))
   await settle(leave('link'))
-  expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"' })
+  expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"', 'PLAN MIAVG': '900' })
 })
 
-test('what cannot be told from a new set-up is left alone too, and the user is warned', async () => {
-  const { host, user, connect } = await meet({ ...kinds['a spectrum'], at: /^SETDEFAULT/ })
-  host.pull()
-  await connect()
+test('a function test gives back what was typed before it', async () => {
+  const application = await meet(kinds['a function test'])
+  await settle(liveStop())
+  await settle(runScript('SETPLAN,MIAVG=300,FN="HAND"'))
+  await settle(beginFunctionTest())
+  await settle(liveStop())
+  expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"', 'PLAN MIAVG': '300' })
+})
+
+test('a value that was set elsewhere after a function test lost its link stays', async () => {
+  const application = await meet(kinds['a function test'])
+  application.host.pull()
+  application.simulated.enter('command')
+  application.simulated.answer('SETPLAN,MIAVG=300', false)
+  await application.connect()
   await expectAtRest()
-  expect(user.told.at(-1)).toMatch(/was not ended .* check them in the plan/)
+  expect(readInstrument(application)).toMatchObject({ ...nameBack, 'PLAN MIAVG': '300', 'AVG AI': '120' })
+})
+
+test('a spectrum whose link is lost at its first command is undone, and the user told what is not', async () => {
+  const application = await meet({ ...kinds['a spectrum'], at: /^SETDEFAULT/ })
+  application.host.pull()
+  await application.connect()
+  await expectAtRest()
+  expect(application.user.told.at(-1)).toMatch(/was not ended .* at factory defaults/)
+  expect(readInstrument(application)).toMatchObject(nameBack)
 })
 
 test.each(['lost its power', 'refused the stop script'])(
@@ -384,6 +456,53 @@ test.each(['lost its power', 'refused the stop script'])(
     expect(readInstrument(application)).toMatchObject({ ...nameBack, 'SPECTRUM EN': '0' })
   },
 )
+
+test('a start whose answer is lost does not pass for one: the user has to connect again', async () => {
+  const application = await openApplication('ondrel2', earlierPlans.ondrel2)
+  const { host, user } = application
+  host.conduct = command => (command.startsWith('DEPLOY') ? { silent: true } : undefined)
+  await settle(kinds['a start'].begin(application))
+  expect(user.told.at(-1)).toContain('It may have started: connect again to check.')
+  expect(host.isOpen).toBe(false)
+})
+
+test('a calibration that was cut is undone by switching the instrument off and on', async () => {
+  const application = await meet(kinds['a calibration'])
+  application.host.pull()
+  expect(readInstrument(application)).toMatchObject({ 'USER HX': '0', 'USER HY': '0' })
+  application.simulated.restart()
+  expect(readInstrument(application)).toMatchObject(kinds['a calibration'].leaves)
+})
+
+test('another computer can plan for an instrument that a spectrum has left once it has set its defaults', async () => {
+  const application = await meet(kinds['a spectrum'])
+  const { host, user, connect, restart } = application
+  host.pull()
+  await expectAtRest()
+  localStorage.clear()
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  restart()
+  await connect()
+  await settle(kinds['a save'].begin(application))
+  expect(user.told.join()).not.toContain('Instrument configured')
+  await settle(useReset(instrument, t).run('setDefaults'))
+  await settle(kinds['a save'].begin(application))
+  expect(user.told.join()).toContain('Instrument configured')
+})
+
+test.each(['a way out', 'a lost link'])('%s undoes first what was begun last', async end => {
+  const application = await meet(kinds['a spectrum'])
+  const { host, connect } = application
+  host.conduct = command => (command.startsWith('SETDEFAULT') ? { refusal: error() } : undefined)
+  await settle(diagnostics.stop())
+  host.conduct = () => undefined
+  await settle(beginFunctionTest())
+  if (end === 'a way out') await settle(leave('link'))
+  else host.pull()
+  await connect()
+  await expectAtRest()
+  expect(readInstrument(application)).toMatchObject({ ...nameBack, 'SPECTRUM EN': '0', 'PLAN SO': '0' })
+})
 
 test('work that waits for an answer of the user leaves with its link all the same', async () => {
   const { host } = await openApplication('ondrel2', [])
@@ -480,7 +599,8 @@ function readEnd(application: TestApplication) {
   return { instrument, saved: readInstrument(application), files: application.files }
 }
 
-const listKeywords = ({ listCommands }: TestApplication) => listCommands().map(command => command.split(',')[0])
+const listKeywords = ({ listCommands }: TestApplication, from?: number) =>
+  listCommands(from).map(command => command.split(',')[0])
 
 function t(key: string) {
   return key
@@ -493,17 +613,20 @@ function instrument() {
 const toFile = (name: string, bytes: Uint8Array) => new NodeFile([bytes], name) as File
 const streamRequest = () => ({ instrument: instrument(), recording: createRecordingChoices(), t })
 
-async function plan({ setUp }: TestApplication) {
-  const store = usePlanningStore()
-  await store.initializeDeploymentBuilder()
-  store.refresh()
-  setValues(store.deployment, { 'average.measurementInterval': 1800 })
-  store.refresh()
+async function openPlan({ setUp }: TestApplication) {
+  await usePlanningStore().initializeDeploymentBuilder()
+  usePlanningStore().refresh()
   return setUp(useDeploymentActions)
 }
 
+async function plan(application: TestApplication) {
+  const actions = await openPlan(application)
+  setValues(usePlanningStore().deployment, { 'average.measurementInterval': 1800, length: 7 })
+  usePlanningStore().refresh()
+  return actions
+}
+
 function beginFunctionTest() {
-  useTestInstrumentStore().keepInitialConfig(instrument(), readInitialInstrumentConfig(instrument()))
   return startFunctionTest(streamRequest())
 }
 
@@ -523,6 +646,16 @@ async function upgrade({ setUp }: TestApplication) {
 function download({ simulated, setUp }: TestApplication) {
   simulated.recorder.append('A.odl', Buffer.alloc(50_000))
   return setUp(() => useBulkDownload(t)).downloadSelectedRows([listed('A.odl', 50_000)])
+}
+
+/** On a line of its own. */
+function startCtdSensor() {
+  const { port, sensor } = createSensorPort()
+  sensor.mode = 'awake'
+  const closed = new AbortController()
+  const link = { disconnect: async () => closed.abort() } as SensorLink
+  const session = createSensorSession(link, { port: port as object as SerialStreamConnection, closed: closed.signal })
+  return session.start(async () => ({ isStorageCleared: true }))
 }
 
 /** With a worker that takes five seconds. */

@@ -1,3 +1,4 @@
+import { IDBFactory } from 'fake-indexeddb'
 import { createPinia, disposePinia } from 'pinia'
 import { createPersistedState } from 'pinia-plugin-persistedstate'
 import { Dialog, Lang, type QDialogOptions } from 'quasar'
@@ -30,6 +31,7 @@ export async function openApplication(family: string, commands: string[]) {
   vi.useFakeTimers()
   for (const name of ['debug', 'log', 'warn', 'error'] as const) vi.spyOn(console, name).mockReturnValue()
   localStorage.clear()
+  vi.stubGlobal('indexedDB', new IDBFactory())
   const simulated = simulate(family)
   for (const command of commands) expect(simulated.answer(command, false)).toContain('OK')
   const host = installTestHost(simulated)
@@ -64,7 +66,7 @@ export async function openApplication(family: string, commands: string[]) {
     connect,
     close,
     setUp: <T>(use: () => T) => run.setUp(use),
-    /** Only what the stores have put into the storage is left. */
+    /** Only what the stores have put onto the disk is left. */
     restart() {
       run.end()
       run = launch()
@@ -103,7 +105,8 @@ function installUser(told: string[]) {
     told,
     /** Titles of the questions about running work. */
     asked: [] as string[],
-    goesOn: true,
+    /** Undefined leaves the question open. */
+    goesOn: true as boolean | undefined,
     waits: true,
   }
 
@@ -119,10 +122,10 @@ function installUser(told: string[]) {
   function create(options: QDialogOptions) {
     const isOk = pressesOk(options)
     const when = (isDue: boolean) => (listener: () => void) => (isDue && setTimeout(listener, 100), dialog)
-    const dialog: object = {
+    const dialog: Record<string, unknown> = {
       onOk: when(isOk === true),
       onCancel: when(isOk === false),
-      onDismiss: when(isOk !== undefined),
+      onDismiss: (listener: () => void) => ((dialog.hide = listener), when(isOk !== undefined)(listener)),
       hide() {},
     }
     return dialog

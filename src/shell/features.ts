@@ -3,7 +3,6 @@ import type { Composer } from 'vue-i18n'
 import type { DialogLoader } from '@/components/open-dialog'
 import type { AppI18n } from '@/i18n/create-i18n'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
-import type { Debtor, Undoing } from '@/instruments/running-work/owed-settings'
 
 /** Pages that stand above the shell. */
 export type FeaturePage =
@@ -51,11 +50,8 @@ export interface Features {
    */
   stopCalibration: () => Promise<void>
 
-  /** For an instrument that comes back and takes commands: undoes what lost its link, unless it was set up anew. Never fails. */
-  undo: Record<Debtor, (instrument: OrvexInstrument) => Promise<Undoing>>
-
-  /** For an instrument that takes commands: writes back offsets that an earlier connection has left zero. Never fails. */
-  restoreCompassOffsets: () => Promise<void>
+  /** After an upgrade from firmware with the compass fault: resets the offsets, and tells the user to calibrate. */
+  settleCompassReset: (instrument: OrvexInstrument) => Promise<void>
 
   /** Merges the messages of ready-made pages into the catalogue; gives the key under which they look it up. */
   uiModulesI18nPlugin: (i18n: AppI18n) => InjectionKey<Composer> | symbol

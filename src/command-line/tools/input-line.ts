@@ -7,8 +7,7 @@ export function chooseLabel(instrument: Instrument | undefined, isLinkOpen: bool
   if (!instrument) return isLinkOpen ? 'commandLineConnection' : 'noConnection'
   if (instrument.isVirtual) return 'instrumentIsVirtual'
   if (!instrument.isConnected.value) return 'connectionLost'
-  const isDeployed = instrument.eState.value === 'Measurement'
-  if (isDeployed || instrument.isRunning.value || instrument.isStreaming.value) return 'instrumentStarted'
+  if (['deployed', 'streaming'].includes(instrument.readiness.value)) return 'instrumentStarted'
   return instrument.family === 'TESSEL' ? 'tesselCommand' : 'executeCommand'
 }
 

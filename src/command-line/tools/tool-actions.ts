@@ -14,7 +14,6 @@ import { wrapTypedLine } from './input-line'
 const replyTimeoutMs = 8000
 const changesSettings = /set/i
 const changesIdentity = /wbsn/i
-const setsUpAnew = /\b(save|deploy|start)\b/i
 
 /** Sends the input line: through the instrument if one is identified, otherwise as it is. */
 export async function executeLine(): Promise<void> {
@@ -93,9 +92,9 @@ async function sendToInstrument(text: string): Promise<boolean> {
 }
 
 async function sendLines(instrument: ScriptRunner, text: string, skipWakeUp: boolean): Promise<void> {
-  // A way out would otherwise undo a failed test over what was set up by hand since, and end its deployment.
-  if (setsUpAnew.test(text)) useOwedSettings().forget(instrument)
-  await instrument.runScript(text, skipWakeUp, replyTimeoutMs)
+  // A way out would otherwise undo a failed test over what was set by hand since.
+  const follow = (line: string) => void useOwedSettings().followLine(instrument, line)
+  await instrument.runScript(text, skipWakeUp, replyTimeoutMs, follow)
 }
 
 async function sendPlain(text: string, masked: boolean): Promise<boolean> {

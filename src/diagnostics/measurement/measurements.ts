@@ -1,3 +1,4 @@
+import type { FamilyId } from '@/commands/types'
 import { LogMap } from '@/instruments/logging/logger'
 import type { Work } from '@/instruments/running-work/running-work'
 
@@ -8,7 +9,9 @@ export const measurements = {
     pageState: 'spectrumPageState',
     startScript: 'startSpectrumScript',
     stopScript: 'stopSpectrumScript',
-    originalPlanFilename: 'spectrumOriginalPlanFilename',
+    /** What its script has switched on. */
+    getMark: (type: FamilyId): Record<string, Record<string, boolean>> =>
+      type === 'pellix2' ? { burst: { useSpectrum: true } } : { spectrumSettings: { enable: true } },
     startFailureCode: LogMap.START_SPECTRUM_FAILED,
     stopFailureCode: LogMap.STOP_SPECTRUM_FAILED,
   },
@@ -17,7 +20,7 @@ export const measurements = {
     pageState: 'probeCheckPageState',
     startScript: 'startProbeCheckScript',
     stopScript: 'stopProbeCheckScript',
-    originalPlanFilename: 'probeCheckOriginalPlanFilename',
+    getMark: (): Record<string, Record<string, boolean>> => ({ burst: { useProbeCheck: true } }),
     startFailureCode: LogMap.START_PROBE_CHECK_FAILED,
     stopFailureCode: LogMap.STOP_PROBE_CHECK_FAILED,
   },

@@ -1,5 +1,5 @@
 import { reportFailure } from '@/instruments/logging/report-failure'
-import { explainFailure } from '@/instruments/objects/explain-failure'
+import { attempt, explainFailure } from '@/instruments/objects/explain-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useOwedSettings } from '@/instruments/running-work/owed-settings'
 import { useRunningWork } from '@/instruments/running-work/running-work'
@@ -7,10 +7,7 @@ import { sayOfWork, warnOfWork } from '@/instruments/running-work/work-texts'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useDiagnosticsStore } from '../store/diagnostics-store'
 import { startOrStop, type Measurement } from './measurements'
-import { rememberPlanFilename, setPlanFilename } from './plan-filename'
 import { stopMeasurement } from './stop-measurement'
-import { takeEveryStep } from './take-every-step'
-import { findDebt, listUndoSteps, type DiagnosticsDebt } from './undo-measurement'
 
 /** What the user is told before the reason. */
 export interface FailureTexts {
@@ -27,36 +24,27 @@ export async function startMeasurement(
 ): Promise<void> {
   const instrumentStore = useInstrumentStore()
   if (instrumentStore.isStarting || instrumentStore.isStopping) return
-  await useRunningWork().run(startOrStop, () => {
-    instrumentStore.isStarting = true
-    return start(instrument, measurement, texts).finally(() => (instrumentStore.isStarting = false))
-  })
+  await useRunningWork().run({ ...startOrStop, phase: 'isStarting' }, () => start(instrument, measurement, texts))
 }
 
 async function start(instrument: OrvexInstrument, measurement: Measurement, texts: FailureTexts): Promise<void> {
   const instrumentStore = useInstrumentStore()
   const store = useDiagnosticsStore()
   const { runScripts } = store[measurement.pageState]
-  const stopScript = runScripts ? store[measurement.stopScript] : ''
   const report = async (failure: unknown, text: string) =>
     reportFailure(failure, measurement.startFailureCode, `${text}: ${await explainFailure(instrument, failure)}`)
   // Any other refuses the start, and may be deployed: the roll-back would end that.
-  const takesCommands = instrument.eState.value === 'Command'
+  const takesCommands = instrument.readiness.value === 'ready'
 
-  if (takesCommands) {
-    const filename = rememberPlanFilename(instrument, measurement)
-    useOwedSettings().note(instrument, 'diagnostics', { measurement, stopScript, filename } satisfies DiagnosticsDebt)
-    // Until it is undone, which a failed start or stop leaves to the next way out.
-    useRunningWork().keep(
-      { name: 'diagnostics', needs: 'link', stop: () => stopMeasurement(instrument, texts.stop) },
-      () => instrument.isConnected.value && findDebt(instrument) !== undefined,
-    )
-  }
   try {
+    if (takesCommands) await borrow(instrument, runScripts ? store[measurement.stopScript] : undefined, texts.stop)
     // A line that is not taken ends the script, not the start.
     const scriptFailure = runScripts && (await instrument.runScript(store[measurement.startScript]))
     if (scriptFailure) await report(scriptFailure, texts.script)
-    await setPlanFilename(instrument, '')
+    await instrument.configure({ plan: { filename: '' } }, false)
+    // After a script the name tells nothing: a profiler that has lost its power wakes with the one that the script saved.
+    const mark = runScripts ? measurement.getMark(instrument.type) : { plan: { filename: '' } }
+    await useOwedSettings().mark(instrument, 'diagnostics', mark)
     await instrument.startStreaming()
     store[measurement.isPlaying] = true
     store.isLookingForData = true
@@ -64,21 +52,29 @@ async function start(instrument: OrvexInstrument, measurement: Measurement, text
     instrumentStore.isStreamingDiagnostics = true
   } catch (failure) {
     await report(failure, texts.start)
-    if (takesCommands) await rollBack(instrument, measurement, stopScript, texts.stop)
+    if (takesCommands) await rollBack(instrument, measurement, texts.stop)
   }
 }
 
+async function borrow(instrument: OrvexInstrument, endScript: string | undefined, failureText: string): Promise<void> {
+  const owed = useOwedSettings()
+  await owed.borrow(instrument, 'diagnostics', [{ group: 'plan', standIn: { filename: '' }, failureText: '' }], {
+    endScript,
+  })
+  // Until it is undone, which a failed start or stop leaves to the next way out.
+  useRunningWork().keep(
+    { name: 'diagnostics', needs: 'link', stop: () => stopMeasurement(instrument, failureText) },
+    () => instrument.isConnected.value && owed.isOwed(instrument, 'diagnostics'),
+  )
+}
+
 /** Its failure is told too: the instrument is then left with the script's settings. */
-async function rollBack(
-  instrument: OrvexInstrument,
-  measurement: Measurement,
-  stopScript: string,
-  failureText: string,
-) {
-  const steps = [() => instrument.stopStreaming(), ...listUndoSteps(instrument)]
-  const failed = await takeEveryStep(instrument, steps)
+async function rollBack(instrument: OrvexInstrument, measurement: Measurement, text: string) {
+  const notStopped = await attempt(instrument, () => instrument.stopStreaming())
+  const notTaken = await useOwedSettings().giveBack(instrument, 'diagnostics')
+  const failed = notStopped ?? notTaken[0]
   if (!failed) return
-  const isNews = stopScript !== '' && instrument.isConnected.value
-  reportFailure(failed.failure, measurement.stopFailureCode, `${failureText}: ${failed.reason}`, isNews)
+  const isNews = useDiagnosticsStore()[measurement.pageState].runScripts && instrument.isConnected.value
+  reportFailure(failed.cause, measurement.stopFailureCode, `${text}: ${failed.reason}`, isNews)
   if (isNews) warnOfWork(sayOfWork('diagnostics.cost', 'diagnostics'))
 }

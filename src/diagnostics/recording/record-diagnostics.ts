@@ -2,10 +2,9 @@ import { effectScope, watch } from 'vue'
 import type { RecorderSink } from '@/engine/link/recorder'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { startRecording } from '@/live/recording/recording'
+import { startRecording, tryEncodeStringRecord } from '@/live/recording/recording'
 import { chooseRecordingFile } from '@/live/recording/recording-file'
 import { useLatestRecord } from '@/live/records/subscriptions'
-import { encodeStringRecord, stringRecordFamilies } from '@/records/orvex/string-data'
 import { StringInserter } from './string-inserter'
 
 /**
@@ -22,21 +21,21 @@ export async function recordDiagnostics(instrument: LiveInstrument): Promise<voi
   })
 }
 
-function withStringRecords(file: RecorderSink, { data, type }: LiveInstrument): RecorderSink {
+function withStringRecords(file: RecorderSink, instrument: LiveInstrument): RecorderSink {
   const inserter = new StringInserter(file)
   // Of its own: the recording goes on when the user leaves the page.
   const scope = effectScope(true)
 
-  function insert(text: string) {
-    try {
-      inserter.insert(encodeStringRecord(text, stringRecordFamilies[type] ?? 0))
-    } catch (failure) {
-      // A text too long for one record: the file holds its data without it.
-      console.warn(failure)
-    }
-  }
-
-  scope.run(() => watch(useLatestRecord(data, 'StringData'), held => held && insert(held.string), { immediate: true }))
+  scope.run(() =>
+    watch(
+      useLatestRecord(instrument.data, 'StringData'),
+      held => {
+        const record = held && tryEncodeStringRecord(instrument, held.string)
+        if (record) inserter.insert(record)
+      },
+      { immediate: true },
+    ),
+  )
   return {
     write: bytes => inserter.write(bytes),
     close() {

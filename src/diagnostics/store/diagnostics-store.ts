@@ -9,11 +9,6 @@ import { defaultProbeCheckPageState, defaultSpectrumPageState } from './page-sta
 
 export type DiagnosticsTabId = 'spectrum' | 'spectrumAndDf3Velocity' | 'probeCheck'
 
-/** The file name in an instrument's plan before a measurement emptied it. */
-interface OriginalPlanFilename {
-  instrumentId: string
-  filename?: string
-}
 
 /** What the views of the diagnostics page share. The two page states outlive the run. */
 export const useDiagnosticsStore = defineStore(
@@ -26,8 +21,6 @@ export const useDiagnosticsStore = defineStore(
     const isLookingForData = ref(false)
     const isPlayingSpectrum = ref(false)
     const isPlayingProbeCheck = ref(false)
-    const spectrumOriginalPlanFilename = ref<OriginalPlanFilename>()
-    const probeCheckOriginalPlanFilename = ref<OriginalPlanFilename>()
     /** Only its change matters. */
     const resetDashboardSignal = ref(false)
 
@@ -58,8 +51,6 @@ export const useDiagnosticsStore = defineStore(
       isPlayingProbeCheck.value = false
       dataStreamStatus.value = 'stop'
       isLookingForData.value = false
-      spectrumOriginalPlanFilename.value = undefined
-      probeCheckOriginalPlanFilename.value = undefined
     }
 
     watch(
@@ -77,8 +68,6 @@ export const useDiagnosticsStore = defineStore(
       stopSpectrumScript: spectrumScripts.stop,
       startProbeCheckScript: probeCheckScripts.start,
       stopProbeCheckScript: probeCheckScripts.stop,
-      spectrumOriginalPlanFilename,
-      probeCheckOriginalPlanFilename,
       resetDashboardSignal,
       spectrumPageState,
       probeCheckPageState,

@@ -83,7 +83,7 @@ export const connectedDeviceMessages = {
     zh: '仪器没有有效的固件。请尝试升级固件。',
   },
   'connectedDevice.connectionStats.planAndDeploy': {
-    en: 'Plan & deploy',
+    en: 'Plan & Deploy',
     de: 'Planen & Ausbringen',
     fr: 'Planifier et déployer',
     es: 'Planificar y desplegar',

@@ -49,7 +49,7 @@ export const virtualInstrumentMessages = defineMessages({
     zh: '连接后，您可以将仪器保存为虚拟仪器',
   },
   planAndDeploy: {
-    en: 'Plan & deploy',
+    en: 'Plan & Deploy',
     de: 'Planen & Ausbringen',
     fr: 'Planifier et déployer',
     es: 'Planificar y desplegar',

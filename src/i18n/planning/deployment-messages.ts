@@ -137,6 +137,15 @@ export const deploymentMessages = {
     ja: '開始日時（現地時刻）',
     zh: '布放时间（本地）',
   },
+  afterClockChange: {
+    en: 'That is {time} after the clock change',
+    de: 'Nach der Zeitumstellung ist das {time}',
+    fr: 'Soit {time} après le changement d’heure',
+    es: 'Es decir, {time} tras el cambio de hora',
+    pt: 'Ou seja, {time} após a mudança de horário',
+    ja: '夏時間の切り替え後の時刻では {time}',
+    zh: '夏令时切换后为 {time}',
+  },
   syncClock: { en: 'Synchronize time', de: 'Uhr synchronisieren', fr: 'Synchroniser l’heure', es: 'Sincronizar la hora', pt: 'Sincronizar horário', ja: '時刻を同期', zh: '同步时间' },
   'tooltips.serialOutput': {
     en: 'Enables data streaming on the serial port',

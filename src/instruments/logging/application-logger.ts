@@ -57,6 +57,8 @@ export interface Logger extends Partial<Pick<LogStore, 'getAllLogs' | 'clearAllL
   readonly logUUID: string
   addEventListener: Events<LoggerEvents>['addEventListener']
   removeEventListener: Events<LoggerEvents>['removeEventListener']
+  /** From then on it stores its records, and by itself records uncaught errors and failed commands. */
+  start(sources: LoggerSources): Promise<void>
   /** Ends the recording of uncaught errors and failed commands. */
   dispose(): void
 }
@@ -67,17 +69,11 @@ interface LoggerEvents {
 
 const telemetry = createTelemetry()
 
-/** A logger that stores its records and by itself records uncaught errors and failed commands. */
-export async function createLogger(sources: LoggerSources): Promise<Logger> {
-  const store = await createLogStore().catch(failure => {
-    console.warn('The log can not be stored:', failure)
-    return undefined
-  })
-  return buildLogger(sources, store)
-}
-
-export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
+/** Notifies and reports from the first moment on. */
+export function createLogger(): Logger {
   const events = createEvents<LoggerEvents>()
+  let sources: LoggerSources | undefined
+  let store: LogStore | undefined
 
   async function addLog(record: LogRecord): Promise<void> {
     try {
@@ -121,18 +117,28 @@ export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
     },
     genericInsight: (name, properties = {}) => telemetry.trackEvent(name, properties),
     addLog,
-    ...(store && {
-      getAllLogs: store.getAllLogs,
-      clearAllLogs: store.clearAllLogs,
-      getFrom: store.getFrom,
-      getSize: store.getSize,
-    }),
-    logUUID: store?.logUUID ?? '-1',
+    logUUID: '-1',
     addEventListener: events.addEventListener,
     removeEventListener: events.removeEventListener,
-    dispose: () => undefined,
+    async start(given) {
+      sources = given
+      try {
+        store = await createLogStore()
+        const { getAllLogs, clearAllLogs, getFrom, getSize, logUUID } = store
+        Object.assign(logger, { getAllLogs, clearAllLogs, getFrom, getSize, logUUID })
+      } catch (failure) {
+        console.warn('The log can not be stored:', failure)
+      }
+      window.addEventListener('error', onWindowError)
+      window.addEventListener('unhandledrejection', onRejection)
+      sources.device.addEventListener('COMMANDERROR', onCommandError)
+    },
+    dispose() {
+      window.removeEventListener('error', onWindowError)
+      window.removeEventListener('unhandledrejection', onRejection)
+      sources?.device.removeEventListener('COMMANDERROR', onCommandError)
+    },
   }
-  if (!sources) return logger
 
   /** Records what nobody waits for. */
   function recordFailure(failure: unknown, record: LogRecord, details: Properties = {}): void {
@@ -165,15 +171,7 @@ export function buildLogger(sources?: LoggerSources, store?: LogStore): Logger {
     const record = { type: 'COMMANDERROR', code: LogMap.COMMAND_ERROR, message, ...command, cause, stack }
     recordFailure(error, record, command)
   }
-  window.addEventListener('error', onWindowError)
-  window.addEventListener('unhandledrejection', onRejection)
-  sources.device.addEventListener('COMMANDERROR', onCommandError)
 
-  logger.dispose = () => {
-    window.removeEventListener('error', onWindowError)
-    window.removeEventListener('unhandledrejection', onRejection)
-    sources.device.removeEventListener('COMMANDERROR', onCommandError)
-  }
   return logger
 }
 

@@ -18,7 +18,8 @@ function createLog() {
       cancel: () => void delete streams[name],
     }),
   })
-  const log = useCommandLineTool({
+  const log = useCommandLineTool()
+  log.follow({
     device: { getMainReadStream: open('in'), getEchoWriter: open('out') },
     isConnected: () => isConnected.value,
   })
@@ -177,7 +178,8 @@ test('a reply that comes before the write is confirmed stands below its command,
   const device = createDevice()
   await device.setConnection({ ...connection, commandConnection: { ...connection.commandConnection, writable } })
   device.start()
-  const log = useCommandLineTool({ device, isConnected: () => device.isConnected })
+  const log = useCommandLineTool()
+  log.follow({ device, isConnected: () => device.isConnected })
   const written = device.writeText('GETETH\r\n')
   await vi.waitFor(() => expect(log.history.at(-1)?.type).toBe('INPUT'))
   confirm()
@@ -192,7 +194,8 @@ test('a password never stands in the transcript', async () => {
   const { connection, close } = await connectPeer({ answer: () => undefined })
   const device = createDevice()
   await device.setConnection(connection)
-  const log = useCommandLineTool({ device, isConnected: () => device.isConnected })
+  const log = useCommandLineTool()
+  log.follow({ device, isConnected: () => device.isConnected })
   await device.writeText('tavrel\n')
   await device.writeText('open sesame\n', undefined, { masked: true })
   await device.writeText('SETNET,PASSWORD="open sesame"\r\n')

@@ -29,6 +29,8 @@ export interface CommandLineLog {
    * out of step with the prompts gives the password for it.
    */
   readonly loginStep: Ref<'name' | 'password' | undefined>
+  /** Until then it stays "Not connected". */
+  follow(source: CommandLineSource): void
   clearHistory(): void
   copyHistoryToClipboard(): Promise<void>
   pause(): void
@@ -39,12 +41,13 @@ const decoder = new TextDecoder()
 
 type ByteReader = ReadableStreamDefaultReader<Uint8Array>
 
-/** Makes the one log of the application; without a source it stays "Not connected". */
-export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
+/** Makes the one log of the application. */
+export function useCommandLineTool(): CommandLineLog {
   const history: CommandLogEntry[] = []
   const historySize = shallowRef(0)
   const isPaused = ref(false)
   const loginStep: CommandLineLog['loginStep'] = ref()
+  let source: CommandLineSource | undefined
   let lastType: CommandLogEntry['type'] = 'META'
   /** The last line as it came, while its end is missing: a password may go on in the next chunk. */
   let openText: string | undefined
@@ -151,14 +154,17 @@ export function useCommandLineTool(source?: CommandLineSource): CommandLineLog {
   }
 
   note('Not connected')
-  // At once: the first exchange begins right after the link is there.
-  if (source) watch(source.isConnected, followLink, { flush: 'sync', immediate: source.isConnected() })
 
   return markRaw({
     history,
     historySize,
     isPaused,
     loginStep,
+    follow(given) {
+      source = given
+      // At once: the first exchange begins right after the link is there.
+      watch(source.isConnected, followLink, { flush: 'sync', immediate: source.isConnected() })
+    },
     clearHistory() {
       history.length = 0
       historySize.value = 0

@@ -3,6 +3,5 @@ import { LogMap } from '@/instruments/logging/log-codes'
 
 it('gives every name a number of its own', () => {
   const codes = Object.values(LogMap)
-  expect(codes).toHaveLength(120)
-  expect(new Set(codes).size).toBe(120)
+  expect(new Set(codes).size).toBe(codes.length)
 })

@@ -27,7 +27,8 @@ beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget())
   for (const name of ['log', 'warn', 'error', 'debug'] as const)
     vi.spyOn(console, name).mockImplementation(() => undefined)
-  logger = await createLogger({
+  logger = createLogger()
+  await logger.start({
     device,
     getConnectionOptions: () => connectionOptions,
     getInstrument: () => instrument,
@@ -137,9 +138,10 @@ test('without a database the user is still notified', async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new Error('blocked')
   })
-  const blocked = await createLogger({ device, getConnectionOptions: () => undefined, getInstrument: () => undefined })
+  const blocked = createLogger()
   const notify = vi.fn()
   blocked.addEventListener('notify', notify)
+  await blocked.start({ device, getConnectionOptions: () => undefined, getInstrument: () => undefined })
   await blocked.genericError(new Error('lost'), { notifyUser: true })
   expect(notify).toHaveBeenCalledExactlyOnceWith({ type: 'negative', message: 'lost' })
   expect(blocked).toMatchObject({ logUUID: '-1' })

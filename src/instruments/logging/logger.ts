@@ -1,14 +1,13 @@
-import { buildLogger, createLogger, type Logger, type LoggerSources } from './application-logger'
-import { useCommandLineTool, type CommandLineLog, type CommandLineSource } from './command-line-log'
+import { createLogger, type LoggerSources } from './application-logger'
+import { useCommandLineTool, type CommandLineSource } from './command-line-log'
 
 export { createLogger, useCommandLineTool }
 export { LogMap } from './log-codes'
 export type { Logger, Notification } from './application-logger'
 
-/** Notifies and reports from the first moment on; stores records once `startLogging` has run. */
-export let logger: Logger = buildLogger()
+export const logger = createLogger()
 /** The transcript of the command channel. */
-export let commandLineTool: CommandLineLog = useCommandLineTool()
+export const commandLineTool = useCommandLineTool()
 /** Names this installation; "-1" until `startLogging` has run, and where the log can't be stored. */
 export let appUUID = '-1'
 
@@ -17,7 +16,7 @@ export let appUUID = '-1'
  * that know it log themselves.
  */
 export async function startLogging(sources: LoggerSources & CommandLineSource): Promise<void> {
-  logger = await createLogger(sources)
-  commandLineTool = useCommandLineTool(sources)
+  await logger.start(sources)
+  commandLineTool.follow(sources)
   appUUID = logger.logUUID
 }

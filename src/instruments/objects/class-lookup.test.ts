@@ -129,6 +129,7 @@ describe('virtual instruments', () => {
     expect(instrument.limits.value).toEqual({})
     expect(instrument.fwVersion).toEqual({ dsp: 2, dspMinor: -1, fpga: -1, bootLoader: -1 })
     expect(createVirtualInstrument(save({ id: 'Veyra55' })).headId).toBeUndefined()
+    expect(createVirtualInstrument(save({ id: 'Generic', type: 'welm2' }))).toBeInstanceOf(VirtualWelm2Instrument)
     const drussel = new VirtualDrusselInstrument(save({ id: 'Drussel1000' }) as never)
     expect(drussel.fwVersion.dsp).toBe(-1)
   })

@@ -26,6 +26,9 @@ export function isConnectedRealInstrument(instrument: Instrument | undefined): i
 /** Unlike `isConnected`, false from the moment at which the link begins to end. Not observable. */
 export const hasOpenLink = ({ isConnected, device }: LiveInstrument) => isConnected.value && !device.isClosing
 
+/** The families that the application is made for. Others connect in developer mode. */
+export const supportedTypes: readonly string[] = ['ondrel2', 'welm2', 'pellix2', 'horizontalProfiler2D']
+
 interface FoundClass<InstrumentClass> {
   /** The model is none of the family's list: the instrument is built with the id "Generic". */
   generic: boolean
@@ -84,8 +87,10 @@ export function findOrvexInstrumentClass(id: string | undefined): FoundClass<Orv
   return findClass(id, orvexByModel, orvexByPattern)
 }
 
-export function findVirtualInstrumentClass(id: string | undefined): FoundClass<VirtualInstrumentClass> {
-  return findClass(id, virtualClasses, virtualClasses)
+/** A saved instrument whose model is on no list has the id "Generic", and only its file's `type` tells the class. */
+export function findVirtualInstrumentClass(id: string | undefined, type?: string): FoundClass<VirtualInstrumentClass> {
+  const ofType = id === 'Generic' && virtualClasses.find(({ familyId }) => familyId === type)
+  return ofType ? { generic: true, InstrumentClass: ofType } : findClass(id, virtualClasses, virtualClasses)
 }
 
 export function findTesselInstrumentClass(code: string | undefined): FoundClass<TesselInstrumentClass> {
@@ -101,7 +106,7 @@ export function createVirtualInstrument(saved: unknown): VirtualInstrument {
   if (!isComplete) throw new Error('Incorrect data')
   const content = saved as SavedInstrument
   if (typeof content.id !== 'string') throw new Error('Incorrect id in data')
-  const { InstrumentClass } = findVirtualInstrumentClass(content.id)
+  const { InstrumentClass } = findVirtualInstrumentClass(content.id, content.type)
   VirtualInstrumentBase.verifyConfigObject(content)
   return new InstrumentClass(content)
 }
@@ -119,6 +124,7 @@ function findClass<InstrumentClass extends Models>(
   throw noMatch(id)
 }
 
+/** Of a disturbed reply, which may be pages of gibberish, only the printable beginning is told. */
 function noMatch(id: string | undefined) {
-  return new Error(`No matching instrument types found for id: ${id}`)
+  return new Error(`No matching instrument types found for id: ${id?.replace(/[^ -~].*/s, '…')}`)
 }

@@ -44,6 +44,26 @@ export interface FirmwareVersions {
   id?: string
 }
 
+/** What may be sent to an instrument now. */
+export type Readiness =
+  /** Commands. One that has fallen asleep is woken first. */
+  | 'ready'
+  /** Its stream is ours: only the break that ends it. */
+  | 'streaming'
+  /** Nothing, unless the user says so: it measures, or asks whether to go on, and a break halts the deployment. */
+  | 'deployed'
+  /** New firmware. */
+  | 'bootloader'
+  /** Its link has gone, or its state is none of these. */
+  | 'none'
+
+const readinessByState: Partial<Record<string, Readiness>> = {
+  Command: 'ready',
+  Measurement: 'deployed',
+  Confirmation: 'deployed',
+  Bootloader: 'bootloader',
+}
+
 interface LoadFileOptions {
   /** Refuses the file of another model. */
   sameID?: boolean
@@ -75,6 +95,8 @@ export abstract class ConnectedInstrument extends InstrumentBase {
   readonly isRunning = ref(false)
   /** The name of the state last inquired or set; "UNKNOWN" before and for a number without a name. */
   readonly eState: ComputedRef<string>
+  /** The one answer for pages, guards and whatever wakes the instrument by itself. */
+  readonly readiness: ComputedRef<Readiness>
   /** The number behind `eState`. */
   protected readonly state = ref<number>()
 
@@ -104,6 +126,10 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     this.#stores = Object.entries(stores).map(([name, length]) => new RecordRingBuffer(name, length))
     this.data = createLiveDataStore(this.#stores, refreshPeriodMs)
     this.eState = computed(() => stateNames[this.state.value ?? -1] ?? 'UNKNOWN')
+    this.readiness = computed(() => {
+      if (!this.isConnected.value) return 'none'
+      return this.isStreaming.value ? 'streaming' : (readinessByState[this.eState.value] ?? 'none')
+    })
     device.addEventListener('EXECUTED', this.#follow)
   }
 
@@ -134,7 +160,8 @@ export abstract class ConnectedInstrument extends InstrumentBase {
 
   /** Puts the instrument's records into the live data store; completes when the stream ends. */
   startDataParser(): Promise<void> {
-    return this.device.startDataParser<RecordFrame>(this.parser, item => this.#takeRecord(item))
+    const unreadable = new Set<string>()
+    return this.device.startDataParser<RecordFrame>(this.parser, item => this.#takeRecord(item, unreadable))
   }
 
   endDataParser() {
@@ -237,7 +264,7 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     if (merged !== undefined) config[name] = merged
   }
 
-  #takeRecord({ data: frame, error }: ParsedItem<RecordFrame>): number | undefined {
+  #takeRecord({ data: frame, error }: ParsedItem<RecordFrame>, unreadable: Set<string>): number | undefined {
     if (!frame) {
       this.#logFailure(error, { message: 'Parser error' })
       runUnattended(this.stopStreaming())
@@ -250,7 +277,9 @@ export abstract class ConnectedInstrument extends InstrumentBase {
     } catch (failure) {
       // The error's kind counts, not only its message: one short record must not end the stream.
       if (!/rangeerror:|unknown data class/i.test(String(failure))) throw failure
-      this.#logFailure(failure)
+      // Once for each kind: a stream may hold thousands of them.
+      if (!unreadable.has(frame.className)) this.#logFailure(failure)
+      unreadable.add(frame.className)
       return undefined
     }
   }

@@ -10,3 +10,19 @@ export async function explainFailure(instrument: Instrument | undefined, failure
   if (!isRefusal || !(instrument instanceof OrvexInstrument)) return message
   return (await instrument.getError().catch(() => '')) || message
 }
+
+export interface Failed {
+  cause: unknown
+  /** For the user. */
+  reason: string
+}
+
+/** Undefined when the step went well. The reason is asked for at once: the instrument remembers only its last refusal. */
+export async function attempt(instrument: Instrument, step: () => Promise<unknown>): Promise<Failed | undefined> {
+  try {
+    await step()
+    return undefined
+  } catch (cause) {
+    return { cause, reason: await explainFailure(instrument, cause) }
+  }
+}

@@ -23,8 +23,9 @@ export function liveOrvex(family: InstrumentFamily) {
 
 /** The base of the class for saved instruments of a family. */
 export function virtualOrvex(family: InstrumentFamily, { keepsHeadId = true } = {}) {
-  const { knownIds, idRegexp, metaList } = family
+  const { commands, knownIds, idRegexp, metaList } = family
   return class extends VirtualOrvexInstrument {
+    static readonly familyId = commands.family
     static readonly knownIds = knownIds
     static readonly idRegexp = idRegexp
     static override readonly metaList = metaList

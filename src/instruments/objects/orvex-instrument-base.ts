@@ -9,9 +9,18 @@ import { listScriptLines } from '@/engine/link/script'
 import { maskPasswords } from '@/engine/masking'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { CommandRequest, ProtocolFunction } from '@/engine/protocol/types'
+import { createRefusal, isRefusal } from '@/engine/replies/reply-lines'
 import { nameOfSetting } from './configuration'
 import { ConnectedInstrument, type ExecuteOptions } from './connected-instrument'
 import type { InstrumentFamily } from './instrument-family'
+
+const stateAfter: Partial<Record<string, OrvexInstrumentState>> = {
+  START: OrvexInstrumentState.Measurement,
+  DEPLOY: OrvexInstrumentState.Measurement,
+  CO: OrvexInstrumentState.Measurement,
+  MC: OrvexInstrumentState.Command,
+  RM: OrvexInstrumentState.DataRetrieval,
+}
 
 /** The command engine of all second-generation instruments. */
 export abstract class OrvexInstrumentBase extends ConnectedInstrument {
@@ -45,11 +54,18 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   /** Wakes the instrument if it may be asleep, and executes the command. */
   async executeCommand(request: CommandRequest, options: ExecuteOptions = {}): Promise<unknown> {
-    await this.#wakeIfAsleep(options.skipBreak)
-    return this.device.executeCommand(request, options)
+    const lastSeenAwake = await this.#wakeIfAsleep(options.skipBreak)
+    try {
+      return await this.device.executeCommand(request, options)
+    } catch (failure) {
+      // Or a sleeping one would never be woken: each try would put off the break.
+      if (!isRefusal(failure)) this.timeLastCommand = lastSeenAwake
+      throw failure
+    }
   }
 
   get needWakeUp(): boolean {
+    if (this.readiness.value === 'deployed') return false
     const { commandTimeout } = (this.config.value.instrument ?? {}) as { commandTimeout?: number }
     const idleLimitMs = commandTimeout ? commandTimeout * 1000 : this.sleepTimeout
     return Date.now() - this.timeLastCommand > idleLimitMs
@@ -125,24 +141,35 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   /**
    * Sends the lines as they are and awaits each one's OK. The first failure ends the script; it is returned, not
-   * thrown: callers who report a success have to look at it.
+   * thrown: callers who report a success have to look at it. `onSent` gets each line that was taken, or may have been.
    */
-  async runScript(text: string, skipWakeUp?: boolean, timeoutMs = 2000): Promise<Error | undefined> {
-    await this.#wakeIfAsleep(skipWakeUp)
+  async runScript(
+    text: string,
+    skipWakeUp?: boolean,
+    timeoutMs = 2000,
+    onSent?: (line: string) => void,
+  ): Promise<Error | undefined> {
+    let lastSeenAwake = await this.#wakeIfAsleep(skipWakeUp)
     for (const line of listScriptLines(text)) {
       if (!this.isConnected.value) return new Error(notConnected)
+      let isRefused = false
       try {
         const { success } = await this.device.writeTextWaitAck(`${line}\r\n`, undefined, timeoutMs)
         // It answers, so it is awake: asking why it refused must not bring a break.
-        this.timeLastCommand = Date.now()
-        if (!success) throw new Error('CLI command failed')
+        lastSeenAwake = this.timeLastCommand = Date.now()
+        isRefused = !success
+        if (isRefused) throw createRefusal('CLI command failed')
       } catch (failure) {
         const error = toError(failure)
-        if (!/timed out/i.test(error.message) && this.isConnected.value) {
-          console.log(`Command ${maskPasswords(line)} failed with ${await this.getError()}`)
-        }
+        if (isRefused) console.log(`Command ${maskPasswords(line)} failed with ${await this.getError()}`)
+        else this.timeLastCommand = lastSeenAwake
         console.error(error)
         return error
+      } finally {
+        if (!isRefused) {
+          this.#followLine(line)
+          onSent?.(line)
+        }
       }
     }
     return undefined
@@ -150,6 +177,13 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   protected sendStart(): Promise<true> {
     return this.start()
+  }
+
+  /** Typed lines and scripts pass by the operations that know what they do. */
+  #followLine(line: string) {
+    const keyword = /^(?:\$\w+,)?(\w+)/.exec(line)?.[1].toUpperCase() ?? ''
+    if (keyword === 'POWERDOWN') this.timeLastCommand = 0
+    this.state.value = stateAfter[keyword] ?? this.state.value
   }
 
   /** The first function that the family has. */
@@ -173,17 +207,19 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
     }
   }
 
-  async #wakeIfAsleep(skipped?: boolean) {
+  /** Gives when the instrument was last known to be awake. */
+  async #wakeIfAsleep(skipped?: boolean): Promise<number> {
+    const lastSeenAwake = this.timeLastCommand
     const isNeeded = this.needWakeUp
     // A sleeping instrument doesn't hear this command: the next one still has to wake it.
-    if (isNeeded && skipped) return
+    if (isNeeded && skipped) return lastSeenAwake
     // At once, so that a command given during the wake-up doesn't start another one.
     this.timeLastCommand = Date.now()
-    if (!isNeeded) return
+    if (!isNeeded) return lastSeenAwake
     console.log('Sending break, instrument can be sleeping')
     await this.wakeUp()
     if (!this.isConnected.value) throw new Error(notConnected)
-    this.timeLastCommand = Date.now()
+    return (this.timeLastCommand = Date.now())
   }
 
   async #wakeProcessor(bbpWakeUp: ProtocolFunction) {

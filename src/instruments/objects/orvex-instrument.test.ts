@@ -407,6 +407,7 @@ describe('streaming', () => {
     expect(instrument.isStreaming.value).toBe(true)
     link.peer.send(text(1))
     link.peer.send(frame(48, new Uint8Array(8)))
+    link.peer.send(frame(48, new Uint8Array(8)))
     link.peer.send(frame(21, [3]))
     link.peer.send(text(1))
     await sleep(1000)

@@ -10,6 +10,7 @@ import { createSerialFwUpdater } from '@/engine/firmware/serial-updater'
 import { guardOperations, requireCommandMode, requireConnected } from '@/engine/guards'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { CommandRequest, ProtocolFunction } from '@/engine/protocol/types'
+import { isRefusal } from '@/engine/replies/reply-lines'
 import { responseParsers } from '@/engine/replies/response-parsers'
 import { formatUtcOffset, readClockFields, toLocalWallClock } from './clock-fields'
 import { runUnattended, type ExecuteOptions, type FirmwareVersions } from './connected-instrument'
@@ -195,12 +196,19 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async deploy(date?: Date, utc?: boolean, options?: ExecuteOptions): Promise<true> {
     const deploy = this.#find('deploy')
     const start = this.#find('start')
-    if (deploy) await this.executeCommand(deploy(date && !utc ? toLocalWallClock(date) : date), options)
-    else if (start) await this.executeCommand(start())
-    else throw new Error('Deploy not supported on this device')
-    // Or the next command would wake it with a break, which halts the deployment.
-    this.state.value = OrvexInstrumentState.Measurement
-    return true
+    if (!deploy && !start) throw new Error('Deploy not supported on this device')
+    const request = deploy ? deploy(date && !utc ? toLocalWallClock(date) : date) : start!()
+    let isRefused = false
+    try {
+      await this.executeCommand(request, options)
+      return true
+    } catch (failure) {
+      isRefused = isRefusal(failure)
+      throw failure
+    } finally {
+      // Its reply may be lost: only a refusal proves that it doesn't measure.
+      if (!isRefused) this.state.value = OrvexInstrumentState.Measurement
+    }
   }
 
   async listDataFormats(): Promise<unknown> {

@@ -1,5 +1,7 @@
+import { isPlainRecord } from '@/base/objects'
 import type { Protocol } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
+import type { OrvexInstrument } from './orvex-instrument'
 
 /** What these read-outs need of an instrument. */
 export interface UserSettingsSource {
@@ -21,6 +23,16 @@ export async function readPressureOffset(instrument: UserSettingsSource): Promis
 export async function readHardIron(instrument: UserSettingsSource): Promise<HardIron | undefined> {
   const request = instrument.protocol.getUser({ hardIronX: true, hardIronY: true, hardIronZ: true })
   return (await instrument.executeCommand(request)) as HardIron | undefined
+}
+
+/** A group of the configuration, asked for anew: typed lines change it unseen. Empty where the instrument has none. */
+export async function rereadGroup(instrument: OrvexInstrument, group: string): Promise<Record<string, unknown>> {
+  const { config, protocol } = instrument
+  if (!isPlainRecord(config.value[group])) return {}
+  const reply = await instrument.executeCommand(protocol[`get${group[0].toUpperCase()}${group.slice(1)}`]())
+  if (!isPlainRecord(reply)) throw new Error(`The instrument did not tell its settings for ${group}`)
+  config.value[group] = reply
+  return reply
 }
 
 const logNames = new Map([

@@ -14,11 +14,20 @@ const cancelLimitMs = 3000
 /** A shorter wait would only make its dialog flash. */
 const untilShownMs = 300
 
+let asked: Promise<boolean> | undefined
+
 /**
  * Before every way out: asks about the work that it would cut, then stops and undoes the streams, and tells whether to go
  * on. After a No all is as it was. After a Yes nothing of that work is here any more, and the caller must leave at once.
+ * A second way out waits for the answer to the first.
  */
 export async function mayLeave(way: WayOut): Promise<boolean> {
+  while (asked) if (!(await asked)) return false
+  asked = decide(way).finally(() => (asked = undefined))
+  return asked
+}
+
+async function decide(way: WayOut): Promise<boolean> {
   const store = useRunningWork()
   const listAffected = () => store.all.filter(({ needs }) => way === 'window' || needs !== 'window')
   const ended = new Set<RunningWork>()
@@ -28,7 +37,7 @@ export async function mayLeave(way: WayOut): Promise<boolean> {
 
   // Anew after each one: the end of a start is the beginning of a stream.
   for (let work = findNext(listOpen()); work; work = findNext(listOpen())) {
-    const outcome = await (endsSoundly(work) ? end(work, way) : ask(work, way, 'notFinished'))
+    const outcome = await (endsSoundly(work) ? end(work, way) : askWhileItRuns(work, way))
     if (outcome === 'kept') return false
     if (outcome === 'ended') ended.add(work)
     else givenUp.add(work.name)
@@ -42,9 +51,12 @@ export async function mayLeave(way: WayOut): Promise<boolean> {
 
 const endsSoundly = ({ isBrief, stop }: RunningWork) => isBrief || stop !== undefined
 
-/** Questions come first, for a No must find the streams running; a stream is stopped when nothing else is sent. */
+/**
+ * Questions come first, for a No must find the streams running; a stream is stopped when nothing else is sent. What was
+ * begun last has changed the settings that the others had made.
+ */
 function findNext(all: RunningWork[]): RunningWork | undefined {
-  return all.find(work => !endsSoundly(work)) ?? all.find(({ isBrief }) => isBrief) ?? all[0]
+  return all.find(work => !endsSoundly(work)) ?? all.find(({ isBrief }) => isBrief) ?? all.at(-1)
 }
 
 async function end(work: RunningWork, way: WayOut): Promise<Outcome> {
@@ -57,6 +69,13 @@ async function end(work: RunningWork, way: WayOut): Promise<Outcome> {
   void ending.then(wentWell => wentWell && done.abort())
   const answer = await ask(work, way, 'notFinished', done.signal)
   return done.signal.aborted ? 'ended' : answer
+}
+
+/** Work that ends behind the question takes it back, which counts as a No: the user has yet to read how it ended. */
+function askWhileItRuns(work: RunningWork, way: WayOut): Promise<Outcome> {
+  const done = new AbortController()
+  void work.ended.then(() => done.abort())
+  return ask(work, way, 'notFinished', done.signal)
 }
 
 async function ask(

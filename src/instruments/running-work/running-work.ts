@@ -13,6 +13,8 @@ export interface Work {
   page?: string
   /** It is over within seconds: a way out waits for it, and doesn't ask. */
   isBrief?: boolean
+  /** The flag of the instrument store that tells the pages of it. */
+  phase?: 'isStarting' | 'isStopping'
   /** Ends and undoes it as its own Stop does, and tells whether that went well. Never fails. Other work is asked about. */
   stop?(): Promise<boolean>
   /** Breaks it off, when the user has said so. Without it the work fails by itself, once its instrument is gone. */
@@ -71,9 +73,12 @@ export const useRunningWork = defineStore('runningWork', () => {
     const isCutOff = () => work.needs !== 'window' && instrument?.isVirtual === false && !instrument.isConnected.value
     const isDone = ref(false)
     keep(work, () => !isDone.value && !isCutOff())
+    const { phase } = work
+    if (phase) instrumentStore[phase] = true
     try {
       return await task()
     } finally {
+      if (phase) instrumentStore[phase] = false
       isDone.value = true
     }
   }

@@ -122,15 +122,10 @@ test('streams start and stop only where they can', async () => {
   await expect(store.start()).rejects.toThrow('The instrument is already streaming')
 })
 
-test('a disconnect closes the link and tells those who planned for the instrument', async () => {
+test('a disconnect closes the link and lets the instrument go', async () => {
   const store = useInstrumentStore()
-  const listener = vi.fn()
-  store.onDisconnected(listener)
-  await store.disconnect()
-  expect(listener).not.toHaveBeenCalled()
   store.setInstrument(createLive())
   await store.disconnect()
   expect(device.isConnected).toBe(false)
   expect(store.instrument).toBeUndefined()
-  expect(listener).toHaveBeenCalledTimes(1)
 })

@@ -42,7 +42,6 @@ export const useInstrumentStore = defineStore('instrument', () => {
   /** Rises when `updateInstrument` finds other settings than were known: what was made of those is out of date. */
   const settingsRevision = ref(0)
 
-  const endListeners = new Set<() => void>()
 
   const isConnectedInstrument = computed(() => {
     const instrument = shown.value
@@ -117,6 +116,7 @@ export const useInstrumentStore = defineStore('instrument', () => {
     settingsRevision,
 
     eState: computed(() => shown.value?.eState.value ?? 'unconnected'),
+    readiness: computed(() => shown.value?.readiness.value ?? 'none'),
     isConnectedInstrument,
     connectedTo,
     onNetworkConnection: computed(() => isOn('NETWORK')),
@@ -177,11 +177,6 @@ export const useInstrumentStore = defineStore('instrument', () => {
       if (!instrument) return
       if (isLive(instrument)) await instrument.device.disconnect()
       setInstrument(undefined)
-      for (const listener of endListeners) listener()
-    },
-    /** Calls back whenever `disconnect` has let an instrument go: plans made for it are no longer valid. */
-    onDisconnected(listener: () => void): void {
-      endListeners.add(listener)
     },
   }
 })

@@ -1,6 +1,8 @@
 import { XMLParser } from 'fast-xml-parser'
 import isNewerVersion from 'semver/functions/gt'
 import { settings } from '@/base/settings'
+import { compareFirmwareVersions } from '@/base/versions'
+import { supportedTypes } from '@/instruments/objects/class-lookup'
 import type { FirmwareVersions } from '@/instruments/objects/connected-instrument'
 
 /** An element that stands once is a record, several are a list. */
@@ -49,7 +51,6 @@ export interface SoftwareUpdateResult {
 /** What an instrument runs: numbers, or the text `str` where it tells its version as text. */
 export type FirmwareVersionQuery = Pick<FirmwareVersions, 'dsp' | 'dspMinor' | 'fpga' | 'bootLoader' | 'str'>
 
-const families = ['ondrel2', 'welm2', 'pellix2', 'horizontalProfiler2D']
 /** A network that swallows the request must not keep the caller waiting. */
 const requestLimitMs = 10_000
 
@@ -121,7 +122,7 @@ export async function checkFirmwareUpdate(
     const firmware = (await list)?.updates?.firmware
     if (!firmware) throw new Error('The update list names no firmware')
     const entries = toList(firmware.instrument).filter(
-      ({ name, family }) => families.includes(family) && name === instrumentName,
+      ({ name, family }) => supportedTypes.includes(family) && name === instrumentName,
     )
     if (running.dsp !== undefined) return findNewerDsp(entries, running.dsp, running.dspMinor ?? 0)
     const [update] = toList(entries[0]?.update)
@@ -144,8 +145,8 @@ function findNewerDsp(entries: InstrumentUpdates[], dsp: number, dspMinor: numbe
     })
   })
   return picks.findLast(pick => {
-    const [offered, offeredMinor] = [Number(pick?.bbpVersion), Number(pick?.bbpMinorVersion)]
-    return offered > version || (offered === version && offeredMinor > dspMinor)
+    const offered = { dsp: Number(pick?.bbpVersion), dspMinor: Number(pick?.bbpMinorVersion) }
+    return compareFirmwareVersions(offered, { dsp: version, dspMinor }) > 0
   })
 }
 

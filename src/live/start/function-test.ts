@@ -1,18 +1,25 @@
-import type { Ref } from 'vue'
-import type { Protocol } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { hasOpenLink, type Instrument, type LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
-import { useOwedSettings } from '@/instruments/running-work/owed-settings'
-import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useOwedSettings, type BorrowedSettings } from '@/instruments/running-work/owed-settings'
 import { profilerTypes } from '../records/profilers'
-import { readInitialInstrumentConfig, type InitialInstrumentConfig } from './initial-config'
 
 const typesWithFunctionTest = [...profilerTypes, 'pellix2']
 const wholeConfiguration = { allConfiguration: true }
-const intervalFailure = 'Could not set measurement interval: '
+
+const interval = { failureText: 'Could not set measurement interval: ' }
+const filename = { group: 'plan', standIn: { filename: '' }, failureText: 'Could not restore data filename: ' }
+/** In the order in which they are given back. */
+const borrowedFromProfiler: readonly BorrowedSettings[] = [
+  { group: 'plan', standIn: { profileInterval: 1 }, ...interval },
+  { group: 'avg', standIn: { averageInterval: 1, numPings: 1 }, ...interval },
+  { group: 'plan', standIn: { serialOutputEnabled: true }, failureText: 'Could not set serial output: ' },
+  { group: 'spectrumSettings', standIn: { enable: false }, failureText: 'Could not disable spectrum: ' },
+  filename,
+]
 
 /**
  * The commands that put an instrument into the standard test configuration, and back. A command that fails is reported
@@ -21,82 +28,56 @@ const intervalFailure = 'Could not set measurement interval: '
 export function useFunctionTestConfig(instrument: Instrument | undefined) {
   if (!instrument) throw new Error('No instrument found to set params on')
   if (instrument.isVirtual) throw new Error('Not possible with virtual instrument')
-  const protocol = getInstrumentProtocol(instrument)
+  const live = requireTestable(instrument)
+  const { protocol } = live
+  const owed = useOwedSettings()
   // It is tested as it is set up: it has no intervals, and nothing of it needs saving.
-  const isPellix = instrument.type === 'pellix2'
+  const isPellix = live.type === 'pellix2'
 
-  let isAllTaken = true
-  const run = async (build: () => CommandRequest, failureText: string) => {
-    const isTaken = await runFunctionTestCommand(instrument, build, failureText)
-    isAllTaken &&= isTaken
-    return isTaken
-  }
+  const run = (build: () => CommandRequest, failureText: string) => runFunctionTestCommand(live, build, failureText)
   const setPlan = (values: object, failureText: string) => run(() => protocol.setPlan(values), failureText)
-  const setAverage = (averageInterval?: number, numPings?: number) =>
-    run(() => protocol.setAvg({ averageInterval, numPings }), intervalFailure)
-  const setEnableSerialOutput = (enable: boolean) =>
-    setPlan({ serialOutputEnabled: enable }, 'Could not set serial output: ')
-  const setEnableSpectrum = (enable: boolean) =>
-    run(() => protocol.setSpectrumSettings({ enable }), 'Could not disable spectrum: ')
 
-  /** False when the test can't be started. */
-  async function setFunctionTestConfig(initial: InitialInstrumentConfig | undefined, isAltered: Ref<boolean>) {
-    if (!initial) return false
+  /** False when the test can't be started. Fails when the settings to be given back can't be read. */
+  async function setFunctionTestConfig(): Promise<boolean> {
+    await owed.borrow(live, 'functionTest', isPellix ? [filename] : borrowedFromProfiler, { isSaved: !isPellix })
     if (!isPellix) await run(() => protocol.setDefault(wholeConfiguration), 'Could not set defaults: ')
     // Or the test's data would end up in the recorder.
     if (!(await setPlan({ filename: '' }, 'Could not clear data filename: '))) return false
-    isAltered.value = true
+    await markTest(live)
     if (isPellix) return true
-    if (hasAverage(initial)) await setAverage(1, 1)
-    if (initial.measurementInterval !== undefined) await setPlan({ profileInterval: 1 }, intervalFailure)
+    await run(() => protocol.setAvg({ averageInterval: 1, numPings: 1 }), interval.failureText)
+    await setPlan({ profileInterval: 1 }, interval.failureText)
     return true
   }
 
-  /** What `initial` doesn't hold keeps the factory default that the test gave it. False when a command was not taken. */
-  async function resetToInitialConfig(initial: InitialInstrumentConfig | undefined, isAltered: Ref<boolean>) {
-    if (!initial || !isAltered.value) return true
-    isAllTaken = true
-    const { filename, measurementInterval } = initial
-    if (!isPellix) {
-      if (measurementInterval !== undefined) await setPlan({ profileInterval: measurementInterval }, intervalFailure)
-      if (hasAverage(initial)) await setAverage(initial.averageInterval, initial.numberOfPings)
-      if (!initial.isSerialOutputEnabled) await setEnableSerialOutput(false)
-      await setEnableSpectrum(initial.isSpectrumEnabled)
+  /** All else keeps the factory default that the test gave it. False when a command was not taken: it stays owed. */
+  async function resetToInitialConfig(): Promise<boolean> {
+    const notTaken = await owed.giveBack(live, 'functionTest')
+    for (const { lead, reason, cause } of notTaken) {
+      // The end of the link is told once, not by every command that is left.
+      reportFailure(cause, LogMap.COMMAND_ERROR, lead + reason, hasOpenLink(live))
     }
-    // Saved without its file name, the instrument would record nothing when it is deployed.
-    if (filename !== undefined && !(await setPlan({ filename }, 'Could not restore data filename: '))) return false
-    if (!isPellix) await run(() => protocol.saveSettings(wholeConfiguration), 'Could not save settings: ')
-    isAltered.value = false
-    return isAllTaken
+    return notTaken.length === 0
   }
 
-  return { setEnableSerialOutput, setEnableSpectrum, setFunctionTestConfig, resetToInitialConfig }
-}
-
-/** The settings from before a function test that is not undone yet. */
-export const findOwedConfig = (instrument: Instrument) =>
-  useOwedSettings().find<InitialInstrumentConfig>(instrument, 'functionTest')
-
-/** Any plan has a file name. The link may have gone halfway through the test's start or its undoing. */
-export function isSetForTest(instrument: LiveInstrument): boolean {
-  const { filename, measurementInterval = 1, averageInterval } = readInitialInstrumentConfig(instrument)
-  const isIntervalBack = measurementInterval === findOwedConfig(instrument)?.measurementInterval
-  return filename === '' && (measurementInterval === 1 || averageInterval === 1 || isIntervalBack)
-}
-
-/** After a function test: the instrument object doesn't know what its defaults changed, and plans are made of that. */
-export async function rereadSettings(instrument: LiveInstrument): Promise<void> {
-  if (instrument.type === 'pellix2' || !hasOpenLink(instrument)) return
-  try {
-    await useInstrumentStore().updateInstrument()
-  } catch (failure) {
-    reportFailure(failure, LogMap.INSTRUMENT_UPDATE_FAILED, 'Updating instrument failed')
+  return {
+    setEnableSerialOutput: (enable: boolean) =>
+      setPlan({ serialOutputEnabled: enable }, 'Could not set serial output: '),
+    setEnableSpectrum: (enable: boolean) =>
+      run(() => protocol.setSpectrumSettings({ enable }), 'Could not disable spectrum: '),
+    setFunctionTestConfig,
+    resetToInitialConfig,
   }
 }
 
-function getInstrumentProtocol(instrument: Instrument): Protocol {
-  if (!typesWithFunctionTest.includes(instrument.type)) throw new Error('Protocol not found')
-  return instrument.protocol
+/** Any plan has a file name. */
+export const markTest = (instrument: Instrument) =>
+  useOwedSettings().mark(instrument, 'functionTest', { plan: { filename: '' } })
+
+function requireTestable(instrument: LiveInstrument): OrvexInstrument {
+  const isTestable = instrument instanceof OrvexInstrument && typesWithFunctionTest.includes(instrument.type)
+  if (!isTestable) throw new Error('Protocol not found')
+  return instrument
 }
 
 async function runFunctionTestCommand(instrument: LiveInstrument, build: () => CommandRequest, failureText: string) {
@@ -105,12 +86,7 @@ async function runFunctionTestCommand(instrument: LiveInstrument, build: () => C
     return true
   } catch (failure) {
     const message = failureText + (await explainFailure(instrument, failure))
-    // The end of the link is told once, not by every command that is left.
     reportFailure(failure, LogMap.COMMAND_ERROR, message, hasOpenLink(instrument))
     return false
   }
-}
-
-function hasAverage({ averageInterval, numberOfPings }: InitialInstrumentConfig): boolean {
-  return averageInterval !== undefined || numberOfPings !== undefined
 }

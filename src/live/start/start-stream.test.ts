@@ -7,14 +7,15 @@ import { collectNotifications } from '@/instruments/logging/test-notifications'
 import { Ondrel2Instrument } from '@/instruments/objects/families/ondrel2'
 import { Pellix2Instrument } from '@/instruments/objects/families/pellix2'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { usePlanningStore } from '@/planning/store/planning-store'
 import { createOrvexInstrument } from '../../../simulator/instrument/orvex'
 import { findModel } from '../../../simulator/models'
 import { error, unwrapNmea } from '../../../simulator/peer/replies'
 import { useTestInstrumentStore } from '../store/test-instrument-store'
-import { isValidLiveDataConfig, readInitialInstrumentConfig } from './initial-config'
+import { isValidLiveDataConfig } from './live-config'
 import { createRecordingChoices, recordingOptionsValid, type RecordingChoices } from './recording-choices'
 import { startCurrentConfiguration, startFunctionTest } from './start-stream'
-import { dropSpentSnapshot, leaveLiveDataPage, stopDataStream, stopLiveData } from './stop-stream'
+import { leaveLiveDataPage, stopDataStream, stopLiveData } from './stop-stream'
 
 // The link's pause after each reply adds up when the whole instrument is read.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
@@ -50,7 +51,6 @@ async function connect(family: 'ondrel2' | 'pellix2', settings = planned, serial
   return {
     instrument,
     refused,
-    showCard: () => useTestInstrumentStore().keepInitialConfig(instrument, readInitialInstrumentConfig(instrument)),
     request: { instrument, recording: createRecordingChoices(), t: (key: string) => key },
     takeCommands: () =>
       link.peer.received
@@ -73,8 +73,7 @@ test.each([
   ],
   ['pellix2', ['SETPLAN,FN=""', 'SETPLAN,SO=1', 'START'], ['SETPLAN,FN="DEP01"']],
 ] as const)('the function test of a %s and its undoing', async (family, starting, stopping) => {
-  const { instrument, request, showCard, takeCommands } = await connect(family)
-  showCard()
+  const { instrument, request, takeCommands } = await connect(family)
   await startFunctionTest(request)
   expect(takeCommands()).toEqual(starting)
   expect(useInstrumentStore().isStreamingTestData).toBe(true)
@@ -83,13 +82,12 @@ test.each([
   await Promise.all([stopLiveData(instrument, 'Failed'), stopLiveData(instrument, 'Failed')])
   await leaveLiveDataPage()
   expect(takeCommands()).toEqual(stopping)
-  expect(useTestInstrumentStore().initialInstrumentConfig).toBeUndefined()
+  expect(useTestInstrumentStore().isInstrumentConfigAltered).toBe(false)
 })
 
 test('the guard card undoes a function test too, and the defaults that stay are known afterwards', async () => {
-  const { instrument, request, showCard, takeCommands } = await connect('ondrel2')
+  const { instrument, request, takeCommands } = await connect('ondrel2')
   await instrument.configure({ avg: { numCells: 7 } }, false)
-  showCard()
   await startFunctionTest(request)
   takeCommands()
   await stopDataStream()
@@ -97,24 +95,22 @@ test('the guard card undoes a function test too, and the defaults that stay are 
   expect(instrument.config.value).toMatchObject({ plan: { filename: 'DEP01' }, avg: { numCells: 20 } })
 })
 
-test('a file name that can not be cleared ends the test, and nothing is written back', async () => {
-  const { instrument, request, refused, showCard, takeCommands } = await connect('ondrel2')
+test('a file name that can not be cleared ends the test, and all is given back', async () => {
+  const { instrument, request, refused, takeCommands } = await connect('ondrel2')
   const told = collectNotifications()
   await instrument.configure({ avg: { numCells: 7 } }, false)
   takeCommands()
-  showCard()
   refused.add('SETPLAN,FN=""')
   await startFunctionTest(request)
   await leaveLiveDataPage()
-  expect(takeCommands()).toEqual(testSetUp.slice(0, 2))
+  expect(takeCommands()).toEqual([...testSetUp.slice(0, 2), ...restoring, 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG'])
   expect(instrument.config.value).toMatchObject({ avg: { numCells: 20 } })
   expect(told).toEqual([expect.stringMatching(/^Could not clear data filename: ./)])
 })
 
 test('a refused save is told', async () => {
-  const { instrument, request, refused, showCard } = await connect('ondrel2')
+  const { instrument, request, refused } = await connect('ondrel2')
   const told = collectNotifications()
-  showCard()
   await startFunctionTest(request)
   refused.add('SAVE,CONFIG')
   await stopLiveData(instrument, 'Failed')
@@ -122,8 +118,7 @@ test('a refused save is told', async () => {
 })
 
 test('without its file name the instrument is not saved, and leaving the page tries again', async () => {
-  const { instrument, request, refused, showCard, takeCommands } = await connect('ondrel2')
-  showCard()
+  const { instrument, request, refused, takeCommands } = await connect('ondrel2')
   await startFunctionTest(request)
   refused.add('SETPLAN,FN="DEP01"')
   await stopLiveData(instrument, 'Failed')
@@ -134,11 +129,10 @@ test('without its file name the instrument is not saved, and leaving the page tr
 })
 
 test('a refused start closes its recording, is told, and is undone on leaving', async () => {
-  const { request, refused, showCard, takeCommands } = await connect('ondrel2')
+  const { request, refused, takeCommands } = await connect('ondrel2')
   const told = collectNotifications()
   const close = vi.fn(async () => undefined)
   request.recording.file = { name: 'x.odl', createWritable: async () => ({ write: async () => undefined, close }) }
-  showCard()
   refused.add('START')
   await startFunctionTest(request)
   expect(close).toHaveBeenCalledOnce()
@@ -146,6 +140,13 @@ test('a refused start closes its recording, is told, and is undone on leaving', 
   expect(useInstrumentStore()).toMatchObject({ isStarting: false, isStreamingTestData: false })
   await leaveLiveDataPage()
   expect(takeCommands().at(-1)).toBe('SAVE,CONFIG')
+})
+
+test('the light is set as planned', async () => {
+  const { instrument, request } = await connect('ondrel2')
+  usePlanningStore().deployment.led.value = 'On for 24 hours'
+  await startCurrentConfiguration(request)
+  expect(instrument.config.value).toMatchObject({ instrument: { led: 'ON24H' } })
 })
 
 test('a recording that can not be opened starts no stream', async () => {
@@ -162,10 +163,8 @@ test.each([
   ['the same one gets its settings back', 1, [...restoring, 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG']],
 ])('after a cable is pulled in a function test, %s', async (_, serialNumber, commands) => {
   const first = await connect('ondrel2')
-  first.showCard()
   await startFunctionTest(first.request)
   const next = await connect('ondrel2', '', serialNumber)
-  dropSpentSnapshot()
   await leaveLiveDataPage()
   expect(next.takeCommands()).toEqual(commands)
 })
@@ -174,14 +173,12 @@ test.each([
   ['is undone at the next visit', false, 'SAVE,CONFIG'],
   ['never overwrites a plan that was saved since', true, undefined],
 ])('a function test that ended without a stop %s', async (_, isSaved, lastCommand) => {
-  const { instrument, request, showCard, takeCommands } = await connect('ondrel2')
-  showCard()
+  const { instrument, request, takeCommands } = await connect('ondrel2')
   await startFunctionTest(request)
   await instrument.stopStreaming()
   useInstrumentStore().isStreamingTestData = false
   if (isSaved) await instrument.saveSettings()
   takeCommands()
-  dropSpentSnapshot()
   await leaveLiveDataPage()
   expect(takeCommands().at(-1)).toBe(lastCommand)
 })

@@ -1,21 +1,19 @@
-import { toRef } from 'vue'
 import { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
-import { hasOpenLink, type LiveInstrument } from '@/instruments/objects/class-lookup'
+import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
-import { LedMode } from '@/instruments/planning-types/enumerations'
-import { useOwedSettings } from '@/instruments/running-work/owed-settings'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import type { WorkName } from '@/instruments/running-work/work-texts'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { ledWordOf } from '@/planning/document/deployment'
 import { usePlanningStore } from '@/planning/store/planning-store'
 import { endRecording, startRecording } from '../recording/recording'
 import { useTestInstrumentStore } from '../store/test-instrument-store'
-import { findOwedConfig, rereadSettings, useFunctionTestConfig } from './function-test'
-import { configOf, readInitialInstrumentConfig } from './initial-config'
+import { markTest, useFunctionTestConfig } from './function-test'
+import { configOf } from './live-config'
 import { toRecordingOptions, type RecordingChoices } from './recording-choices'
 import { stopLiveData } from './stop-stream'
 
@@ -32,21 +30,19 @@ const requiredBaudRates: Partial<Record<number, number>> = { 32: 115_200, 64: 23
 
 export async function startFunctionTest(request: StartRequest): Promise<void> {
   const { instrument, t } = request
-  const store = useTestInstrumentStore()
-  const owed = useOwedSettings()
   await whileStarting(request, 'functionTest', async () => {
-    const { setFunctionTestConfig } = useFunctionTestConfig(instrument)
-    const initial = store.getInitialConfigOf(instrument)
-    if (initial) owed.note(instrument, 'functionTest', initial)
+    const { setFunctionTestConfig, resetToInitialConfig } = useFunctionTestConfig(instrument)
+    const isSet = await setFunctionTestConfig()
     const failureText = t('Logger.failedToStop')
     // Until it is undone, also where its stream never begins.
     useRunningWork().keep(
       { name: 'functionTest', needs: 'link', stop: () => stopLiveData(instrument, failureText) },
-      () => instrument.isConnected.value && findOwedConfig(instrument) !== undefined,
+      () => instrument.isConnected.value && useTestInstrumentStore().isInstrumentConfigAltered,
     )
-    if (await setFunctionTestConfig(initial, toRef(store, 'isInstrumentConfigAltered'))) return startStream(request)
-    if (hasOpenLink(instrument) && !store.isInstrumentConfigAltered) owed.forget(instrument)
-    await rereadSettings(instrument)
+    if (!isSet) return void (await resetToInitialConfig())
+    await startStream(request)
+    // Now that all is set.
+    await markTest(instrument)
   })
 }
 
@@ -56,19 +52,15 @@ export async function startCurrentConfiguration(request: StartRequest): Promise<
 
 export async function startWithDeploymentFile(request: StartRequest): Promise<void> {
   const { instrument, t } = request
-  const instrumentStore = useInstrumentStore()
   try {
-    if (instrument.eState.value !== 'Command') throw new Error('Instrument must be in command mode to set deployment')
+    if (instrument.readiness.value !== 'ready') throw new Error('Instrument must be in command mode to set deployment')
     const file = await chooseDeploymentFile()
     if (!file) throw new Error('Error choosing file')
-    instrumentStore.isStarting = true
-    const work = { name: 'save', needs: 'instrument', page: 'testInstrument' } as const
+    const work = { name: 'save', needs: 'instrument', page: 'testInstrument', phase: 'isStarting' } as const
     if (!(await useRunningWork().run(work, () => writeDeployment(instrument, file)))) return
   } catch (failure) {
     reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, t('StartData.errorMessage.errorStartingInstrument'))
     return
-  } finally {
-    instrumentStore.isStarting = false
   }
   await startCurrentConfiguration(request)
 }
@@ -87,28 +79,25 @@ async function writeDeployment(instrument: LiveInstrument, file: File): Promise<
   await planningStore.loadFromFile(file)
   const configuration = planningStore.getInstrumentConfiguration()
   if (!configuration || instrument.family !== 'ORVEX') throw new Error('Error getting configuration')
+  await planningStore.noteWriting(instrument, planningStore.deployment)
   await instrument.setDefault()
-  // What an unfinished function test had to give back would now spoil the plan.
-  useTestInstrumentStore().forgetInitialConfig()
-  useOwedSettings().forget(instrument)
-  await instrument.setLed(readPlannedLed())
+  await instrument.setLed(ledWordOf(usePlanningStore().deployment))
   await instrument.configure(configuration, false)
-  return instrument.saveSettings()
+  await instrument.saveSettings()
+  await planningStore.noteWritten(instrument)
+  return true
 }
 
 async function whileStarting(request: StartRequest, name: WorkName, start: () => Promise<void>): Promise<void> {
   const { instrument, t } = request
-  const instrumentStore = useInstrumentStore()
   if (!(await checkPellix2BaudRate(request))) return
-  await useRunningWork().run({ name, needs: 'instrument', page: 'testInstrument', isBrief: true }, async () => {
-    instrumentStore.isStarting = true
+  const work = { name, needs: 'instrument', page: 'testInstrument', isBrief: true, phase: 'isStarting' } as const
+  await useRunningWork().run(work, async () => {
     try {
       await start()
     } catch (failure) {
       const message = `${t('StartData.errorMessage.couldNotStart')}: ${await explainFailure(instrument, failure)}`
       reportFailure(failure, LogMap.START_LIVE_DATA_FAILED, message)
-    } finally {
-      instrumentStore.isStarting = false
     }
   })
 }
@@ -117,9 +106,9 @@ async function startStream({ instrument, recording, t }: StartRequest): Promise<
   const instrumentStore = useInstrumentStore()
   if (instrument.family === 'ORVEX') {
     const { setEnableSerialOutput, setEnableSpectrum } = useFunctionTestConfig(instrument)
-    await instrument.setLed(readPlannedLed())
+    await instrument.setLed(ledWordOf(usePlanningStore().deployment))
     await setEnableSerialOutput(true)
-    if (readInitialInstrumentConfig(instrument).isSpectrumEnabled) await setEnableSpectrum(false)
+    if (instrument.type !== 'pellix2' && configOf(instrument).spectrumSettings?.enable) await setEnableSpectrum(false)
   }
 
   // Before the stream, whose first record holds the configuration.
@@ -155,9 +144,4 @@ async function checkPellix2BaudRate({ instrument, t }: StartRequest): Promise<bo
   void logger.genericError(new Error(message), { code: LogMap.START_LIVE_DATA_FAILED, copyInsight: false })
   await confirmDialog(t('StartData.errorMessage.couldNotStart'), message, 'OK', '')
   return false
-}
-
-function readPlannedLed(): string {
-  const led: unknown = usePlanningStore().deployment.led.value
-  return led === LedMode.ON ? 'ON' : led === LedMode.ON24H ? 'ON24H' : 'OFF'
 }

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
 import type {} from 'pinia-plugin-persistedstate'
 import { computed, ref, shallowRef } from 'vue'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useOwedSettings } from '@/instruments/running-work/owed-settings'
 import type { ExternalMeasurement } from '../records/external-sensors'
 import type { Df3Record, StringRecord } from '../records/records'
-import type { InitialInstrumentConfig } from '../start/initial-config'
 import {
   defaultDf8SensorPageState,
   defaultEchoPageState,
@@ -46,25 +47,15 @@ const closedTables = {
 }
 export type DataTableName = keyof typeof closedTables
 
-interface InstrumentIdentity {
-  id: string
-  serialNumber: number
-}
-
 /** The state of the live-data page. The settings of its charts and tables outlive the run. */
 export const useTestInstrumentStore = defineStore(
   'testInstrument',
   () => {
+    const instrumentStore = useInstrumentStore()
     const activeTabId = ref<string>()
     const dataStreamStatus = ref<'play' | 'pause'>('play')
     /** Only its change matters. */
     const resetDashboardsSignal = ref(false)
-
-    /** The instrument's settings before a function test. */
-    const initialInstrumentConfig = shallowRef<InitialInstrumentConfig>()
-    const isInstrumentConfigAltered = ref(false)
-    /** Whose they are: the next instrument may be another. */
-    let initialConfigOwner: InstrumentIdentity | undefined
 
     const velocityDf3PageState = ref({ ...defaultVelocityPageState })
     const velocityDf7PageState = ref({ ...defaultVelocityPageState })
@@ -74,19 +65,16 @@ export const useTestInstrumentStore = defineStore(
     const sensorDf8PageState = ref({ ...defaultDf8SensorPageState })
     const echoPageState = ref({ ...defaultEchoPageState })
 
-    function forgetInitialConfig(): void {
-      initialInstrumentConfig.value = undefined
-      isInstrumentConfigAltered.value = false
-    }
-
     return {
       activeTabId,
       dataStreamStatus,
       resetDashboardsSignal,
       isTableOpenStatuses: ref({ ...closedTables }),
-      initialInstrumentConfig,
-      isInstrumentConfigAltered,
-      isStringDataDialogOpen: ref(false),
+      /** The instrument still has settings of a function test. */
+      isInstrumentConfigAltered: computed(() => {
+        const { instrument } = instrumentStore
+        return instrument !== undefined && useOwedSettings().isOwed(instrument, 'functionTest')
+      }),
       stringData: shallowRef<StringRecord>(),
       isLookingForData: ref(false),
       /** What the stream lacks and brings, for the menu of the sensor charts. */
@@ -96,12 +84,7 @@ export const useTestInstrumentStore = defineStore(
         noAhrs: false,
         externalMeasurements: [] as ExternalMeasurement[],
       }),
-      velocityViewConfig: ref({
-        numberOfCells: 0,
-        disableSpeedDirection: false,
-        disable: false,
-        isCurrentMeter: false,
-      }),
+      velocityViewConfig: computed(() => ({ isCurrentMeter: !!instrumentStore.instrument?.isCurrentMeter })),
       /** The record shown last. Mark it raw: every change of the store walks through all that it holds. */
       df3velocityData: shallowRef<Df3Record>(),
       velocityDf3PageState,
@@ -136,18 +119,6 @@ export const useTestInstrumentStore = defineStore(
       resetSensorDf7PageState: () => void Object.assign(sensorDf7PageState.value, defaultSensorPageState),
       resetSensorDf8PageState: () => void Object.assign(sensorDf8PageState.value, defaultDf8SensorPageState),
       resetEchoPageState: () => void Object.assign(echoPageState.value, defaultEchoPageState),
-
-      keepInitialConfig({ id, serialNumber }: InstrumentIdentity, config: InitialInstrumentConfig) {
-        initialConfigOwner = { id, serialNumber }
-        initialInstrumentConfig.value = config
-        isInstrumentConfigAltered.value = false
-      },
-      /** Undefined for any instrument but the one that it was read from. */
-      getInitialConfigOf({ id, serialNumber }: InstrumentIdentity): InitialInstrumentConfig | undefined {
-        const config = initialInstrumentConfig.value
-        return initialConfigOwner?.id === id && initialConfigOwner.serialNumber === serialNumber ? config : undefined
-      },
-      forgetInitialConfig,
     }
   },
   {

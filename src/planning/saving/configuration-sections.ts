@@ -18,10 +18,17 @@ export function soundVelocityOf({ context: { environment } }: Deployment): numbe
   return environment.soundVelocityType.value === SoundVelocityMode.Measured ? 0 : environment.soundVelocity.value
 }
 
-/** The plan of an Ondrel2 or a Welm2. Telemetry on the serial line takes the place of the plain records there. */
-export function concurrentPlanSection(document: Deployment, profileEnabled: boolean, burstEnabled: boolean) {
+/**
+ * The plan of an Ondrel2 or a Welm2. Telemetry on the serial line takes the place of the plain records there; what is
+ * not written leaves the line to them.
+ */
+export function concurrentPlanSection(
+  document: Deployment,
+  profileEnabled: boolean,
+  burstEnabled: boolean,
+  hasSerialTelemetry: boolean,
+) {
   const { average, burst } = document.settings
-  const hasSerialTelemetry = average.telemetrySettings.serialOutput.value || burst.telemetrySettings.serialOutput.value
   return {
     profileInterval: average.measurementInterval.value,
     profileEnabled,

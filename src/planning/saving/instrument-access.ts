@@ -3,5 +3,5 @@ import { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
 /** Planning talks only to a live, connected instrument of the second generation that takes commands. */
 export function isCommandReady(instrument: Instrument | undefined): instrument is OrvexInstrument {
-  return instrument instanceof OrvexInstrument && instrument.isConnected.value && instrument.eState.value === 'Command'
+  return instrument instanceof OrvexInstrument && instrument.readiness.value === 'ready'
 }

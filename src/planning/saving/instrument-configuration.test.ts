@@ -31,6 +31,15 @@ test.each<[string, Record<string, unknown>]>([
   await expect(`${(await configure(model, values)).join('\n')}\n`).toMatchFileSnapshot(`expected-commands/${model}.txt`)
 })
 
+const serialBurst = { 'burst.telemetrySettings.enable': true, 'burst.telemetrySettings.serialOutput': true }
+
+test.each([
+  ['Ondrel Profiler 2', 'high resolution', { ...serialTelemetry, 'application.highResolution': true }],
+  ['Welm1000', 'no waves', { serialOutput: true, ...serialBurst }],
+])('a %s with %s leaves the serial line to its records, whatever telemetry is ticked', async (model, _, values) => {
+  expect((await configure(model, values))[0]).toMatch(/^SETPLAN,.*,SO=1$/)
+})
+
 test.each([
   ['Ondrel Profiler', 10003, 8, false],
   ['Ondrel Profiler', 10003, 9, true],

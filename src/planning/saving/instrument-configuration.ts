@@ -48,8 +48,9 @@ function buildOndrel2(document: Deployment, firmware: Firmware): InstrumentConfi
   const hasBurst = application.waveMeasurements.value || highResolution
   const hasModem = instrument.modem.enable.value
   const hasZCell = !highResolution && average.zCell.value
+  const hasSerialTelemetry = !highResolution && average.telemetrySettings.serialOutput.value
   return {
-    plan: concurrentPlanSection(document, !highResolution, hasBurst),
+    plan: concurrentPlanSection(document, !highResolution, hasBurst, hasSerialTelemetry),
     externalSensor: {
       enable: instrument.digitalInput.value,
       type: instrument.digitalInputType.value,
@@ -80,8 +81,10 @@ function buildOndrel2(document: Deployment, firmware: Firmware): InstrumentConfi
 function buildWelm2(document: Deployment, firmware: Firmware): InstrumentConfiguration {
   const { average, burst } = document.settings
   const hasWaves = document.context.application.waveMeasurements.value
+  const hasSerialTelemetry =
+    average.telemetrySettings.serialOutput.value || (hasWaves && burst.telemetrySettings.serialOutput.value)
   return {
-    plan: concurrentPlanSection(document, true, hasWaves),
+    plan: concurrentPlanSection(document, true, hasWaves, hasSerialTelemetry),
     avg: averageSection(document),
     telemetryAvg: {
       ...averageTelemetrySection(document),

@@ -39,7 +39,7 @@ export async function uploadDeployFile(
 
 /** The name of the deployment file beside the recording. */
 function makeDeployFileName(planFileName: string): string {
-  const name = `${planFileName.split('.')[0]}.deploy`
+  const name = planFileName.replace(/\.[^.]*$/, '.deploy')
   if (name.length > longestFileName) throw new Error('File name is too long')
   return name
 }

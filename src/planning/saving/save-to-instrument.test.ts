@@ -99,7 +99,7 @@ test.each(savedInstruments)(
       await store.setDefaults()
       edit(application, 'application')
       edit(environment, 'environment')
-      edit(rest)
+      edit({ ...rest, comments: 'North' })
       notices.length = 0
       const isSaved = await save(true, false)
       expect([isSaved, notices.at(-1)], story).toEqual([true, 'Instrument configured (but not started).'])
@@ -107,13 +107,17 @@ test.each(savedInstruments)(
       const commands = store.getCommands(store.getInstrumentConfiguration())
       const { softwareMetaData: _, ...written } = store.getInstrumentConfiguration()!
       written.plan.filename = expect.stringMatching(/^A\d{9}_(Data|Untitled|Bay_2\.b)\.(odl|orvex|plx2)$/)
-      // Only what was stored outlasts a restart, of the instrument and of the application.
+      // Only what was stored outlasts a restart.
       simulator.instrument.restart()
-      store.initializeDeployment(defaultDeployment)
       const instrument = await connect()
       expect(instrument.config.value, story).toMatchObject(written)
 
       await open(instrument)
+      expect([store.deployment.comments.value, store.isOwnPlanUnwritten], story).toEqual(['North', false])
+      // As in the next run of the application.
+      store.initializeDeployment(defaultDeployment)
+      await store.initializeDeploymentBuilder(true)
+      store.refresh()
       store.updateDeploymentInfo()
       expect(store.getCommands(store.getInstrumentConfiguration()), story).toEqual(commands)
     }
@@ -217,7 +221,11 @@ test('custom commands that are refused fail the save; those that the user cannot
   appStore.showAdvanced = true
   edit({ customCommands: 'SETUSER,DECL=400', syncClock: false })
   expect(await save(true, false)).toBe(false)
-  expect(notices).toEqual(['Could not configure instrument. Invalid setting: DECL: ([-90;90])'])
+  expect(notices).toEqual([
+    expect.stringMatching(
+      /^Could not configure instrument\. Invalid setting: DECL: \(\[-90;90]\)\. .* Save the plan again/,
+    ),
+  ])
   expect(keywords(takeCommands())).not.toContain('SAVE')
 
   appStore.showAdvanced = false
@@ -245,6 +253,13 @@ test('nothing gets between the commands of a save: no second one, no reset and n
   const commands = takeCommands()
   expect(commands.filter(command => command.startsWith('SETDEFAULT'))).toHaveLength(1)
   expect(commands).toContain('SETINST,ORIENT="AUTOXUPDOWN"')
+})
+
+test('a current meter that was set to lie on its side stays so', async () => {
+  const { simulator, save } = await planFor('Ondrel Current', 'INST ORIENT="AUTOXUPDOWN"')
+  expect(await save(true, false)).toBe(true)
+  simulator.instrument.restart()
+  expect(simulator.instrument.settings.get('INST')!.get('ORIENT')!.value).toBe('"AUTOXUPDOWN"')
 })
 
 test('the user is asked before a plan with warnings is saved, and before waves are measured from deep down', async () => {

@@ -1,14 +1,16 @@
-import { confirmDialog } from '@/components/confirm-dialog'
+import { closesWithOk, confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { runUnattended } from '@/instruments/objects/connected-instrument'
 import { explainFailure } from '@/instruments/objects/explain-failure'
+import { sayOfWork } from '@/instruments/running-work/work-texts'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { deepCopy } from '../document/field'
 import { usePlanningStore } from '../store/planning-store'
+import ConfirmCommands from './ConfirmCommands.vue'
 import { isCommandReady } from './instrument-access'
-import { toDateTimeText } from './instrument-clock'
 import { writeDeployment } from './write-deployment'
 
 /**
@@ -28,35 +30,48 @@ export function useSaveConfiguration(t: Translate) {
       t('planningContent.discard'),
     )
 
+  /** They could erase the recorder, and he may never have seen them. */
+  async function confirmFileCommands(): Promise<boolean> {
+    const componentProps = { commands: planningStore.deployment.customCommands.value }
+    const isConfirmed = await closesWithOk({ component: ConfirmCommands, componentProps })
+    if (isConfirmed) planningStore.acceptFileCommands()
+    return isConfirmed
+  }
+
   return async function saveConfiguration(notifyUser: boolean, uploadDeployFile: boolean): Promise<boolean> {
     if (planningStore.deploymentBuilder.hasAlerts() && !(await confirmAlerts())) return false
+    if (planningStore.hasFileCommands() && !(await confirmFileCommands())) return false
     if (planningStore.isSavingDeploymentConfiguration) return false
     const { instrument } = instrumentStore
     if (!isCommandReady(instrument)) return true
 
     planningStore.isSavingDeploymentConfiguration = true
+    let isBegun = false
     try {
       planningStore.updateDeploymentInfo()
       const configuration = planningStore.getInstrumentConfiguration()
       if (!configuration) return true
       // The user can go on editing during the minute that this may take.
       const document = deepCopy(planningStore.deployment)
-      const onClockSet = (time: Date) => reportClock(time, document.useUTC.value)
-      await writeDeployment(instrument, document, configuration, { withDeployFile: uploadDeployFile, onClockSet })
+      await writeDeployment(instrument, document, configuration, {
+        withDeployFile: uploadDeployFile,
+        onClockSet: news => reportSuccess(news, LogMap.UPDATE_TIME_OK),
+        async onBegin() {
+          isBegun = true
+          await planningStore.noteWriting(instrument, document)
+        },
+      })
+      await planningStore.noteWritten(instrument)
       const code = LogMap.PLANNING_SAVE_OK
       runUnattended(logger.genericLog('Instrument configured (but not started).', { code, notifyUser }))
       return true
     } catch (failure) {
       const reason = await explainFailure(instrument, failure)
-      reportFailure(failure, LogMap.PLANNING_SAVE_ERROR, `Could not configure instrument. ${reason}`)
+      const explained = isBegun ? `${reason.replace(/\.$/, '')}. ${sayOfWork('save.cost', 'save')}` : reason
+      reportFailure(failure, LogMap.PLANNING_SAVE_ERROR, `Could not configure instrument. ${explained}`)
       return false
     } finally {
       planningStore.isSavingDeploymentConfiguration = false
     }
   }
-}
-
-function reportClock(time: Date, utc: boolean) {
-  const text = `Instrument clock set to ${toDateTimeText(time, utc)}${utc ? ' (UTC)' : ''}`
-  runUnattended(logger.genericLog(text, { code: LogMap.UPDATE_TIME_OK, notifyUser: true }))
 }

@@ -150,10 +150,14 @@ test.each([
   await expect(run()).rejects.toThrow(message)
 })
 
-test.each(['', 'tomorrow', '2099-03-29 02:30:00'])('the time "%s" ends the start before it begins', async time => {
+test.each([
+  ['', 'no deployment time'],
+  ['tomorrow', 'not a valid deployment time'],
+  ['2099-03-29 02:30:00', 'not a valid deployment time'],
+])('the time "%s" ends the start before it begins', async (time, reason) => {
   vi.stubEnv('TZ', 'Europe/Oslo')
   const { run, asked, takeWrites } = await prepare('', { startNow: false, time })
-  await expect(run()).rejects.toThrow('not a valid deployment time')
+  await expect(run()).rejects.toThrow(reason)
   expect([asked, takeWrites()]).toEqual([[], []])
 })
 

@@ -6,8 +6,7 @@ import type { Translate } from '@/i18n/messages'
 import { toLocalWallClock } from '@/instruments/objects/clock-fields'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readInstrumentClock } from '@/instruments/objects/read-clock'
-import { LedMode } from '@/instruments/planning-types/enumerations'
-import type { Deployment } from '../document/deployment'
+import { ledWordOf, type Deployment } from '../document/deployment'
 import { preChecks, type Questions } from './pre-checks'
 
 export interface Start extends Questions {
@@ -19,7 +18,6 @@ export interface Start extends Questions {
   save(): Promise<boolean>
 }
 
-const ledSettings: Record<string, string | undefined> = { [LedMode.ON]: 'ON', [LedMode.ON24H]: 'ON24H' }
 const immediateStartTimeoutMs = 10_000
 
 /**
@@ -43,7 +41,7 @@ export async function startDeployment(
   }
 
   start.onChecked()
-  await instrument.setLed(ledSettings[plan.led.value] ?? 'OFF')
+  await instrument.setLed(ledWordOf(plan))
   if (!(await start.save())) return undefined
   requireReady()
 
@@ -88,6 +86,7 @@ async function awaitStartReply(reply: Promise<unknown>, t: Translate): Promise<v
 }
 
 function readPlannedTime({ time }: Deployment, t: Translate): Date {
+  if (time.value.trim() === '') throw new Error(t('planningContent.missingStartTime'))
   const instant = parseInstant(time.value.trim(), false)
   if (instant === undefined) throw new Error(t('planningContent.invalidStartTime', { time: time.value }))
   return new Date(instant)

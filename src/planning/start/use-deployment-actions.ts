@@ -1,6 +1,5 @@
-import { Dialog, type QDialogOptions } from 'quasar'
 import { useRouter } from 'vue-router'
-import { confirmDialog } from '@/components/confirm-dialog'
+import { closesWithOk, confirmDialog } from '@/components/confirm-dialog'
 import { usePlanningI18n } from '@/i18n/planning/planning-messages'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
@@ -44,7 +43,15 @@ export function useDeploymentActions() {
   ) {
     const { instrument } = instrumentStore
     if (!isCommandReady(instrument)) return
-    await startStore.runAlone(name, () => action(instrument).catch(failure => report(instrument, failure, code, lead)))
+    await startStore.runAlone(name, async () => {
+      try {
+        await action(instrument)
+      } catch (failure) {
+        await report(instrument, failure, code, lead)
+        // The reply to its start was lost: every page would take it for deployed, and only another connect can tell.
+        if (instrument.readiness.value === 'deployed') await disconnect(instrument)
+      }
+    })
   }
 
   async function deploy(instrument: OrvexInstrument) {
@@ -85,24 +92,20 @@ export function useDeploymentActions() {
       ok: { label: t('planningContent.ok'), color: 'secondary', unelevated: true, noCaps: true },
     })
     if (!isAcknowledged) return
-    try {
-      if (instrument.isConnected.value) await instrument.device.disconnect()
-    } catch (failure) {
-      await report(instrument, failure, LogMap.COMMAND_ERROR, 'Could not disconnect from instrument.')
-    }
+    await disconnect(instrument)
     await router.push({ name: 'connection' })
+  }
+}
+
+async function disconnect(instrument: OrvexInstrument) {
+  try {
+    if (instrument.isConnected.value) await instrument.device.disconnect()
+  } catch (failure) {
+    await report(instrument, failure, LogMap.COMMAND_ERROR, 'Could not disconnect from instrument.')
   }
 }
 
 async function report(instrument: OrvexInstrument, failure: unknown, code: number, lead: string) {
   const reason = await explainFailure(instrument, failure)
   reportFailure(failure, code, `${lead} ${reason}`)
-}
-
-function closesWithOk(options: QDialogOptions): Promise<boolean> {
-  return new Promise(resolve => {
-    Dialog.create(options)
-      .onOk(() => resolve(true))
-      .onDismiss(() => resolve(false))
-  })
 }

@@ -3,11 +3,14 @@ import { findProtocolFunction } from '@/engine/protocol/protocol'
 import { LogMap } from '@/instruments/logging/logger'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
-import type { OrvexInstrument, RecorderState } from '@/instruments/objects/orvex-instrument'
+import type { RecorderState } from '@/instruments/objects/orvex-instrument'
 import { reportFailedRead } from '@/instruments/stores/report-failed-read'
 import { deepCopy } from '../document/field'
 import type { InstrumentSnapshot } from '../document/snapshot'
 import type { ReadOuts } from '../performance/anchor'
+import { isCommandReady } from '../saving/instrument-access'
+
+// Of an instrument that takes no commands now nothing is read.
 
 export function takeSnapshot(instrument: Instrument, recorderState?: RecorderState): InstrumentSnapshot {
   const { id, headId = '', serialNumber, type, hardware, limits, config } = instrument
@@ -16,7 +19,8 @@ export function takeSnapshot(instrument: Instrument, recorderState?: RecorderSta
 }
 
 /** Undefined for an instrument without a recorder, and after a failure, which the user is told. */
-export async function readRecorderState(instrument: OrvexInstrument): Promise<RecorderState | undefined> {
+export async function readRecorderState(instrument: Instrument): Promise<RecorderState | undefined> {
+  if (!isCommandReady(instrument)) return undefined
   const queries = ['getRecorderState', 'readRecorderStatus']
   if (!queries.some(name => findProtocolFunction(instrument.protocol, name))) return undefined
   try {
@@ -30,7 +34,8 @@ export async function readRecorderState(instrument: OrvexInstrument): Promise<Re
 }
 
 /** Read anew, for they don't follow the settings written since the connect. A failure leaves the models unscaled. */
-export async function readReadOuts(instrument: OrvexInstrument): Promise<ReadOuts> {
+export async function readReadOuts(instrument: Instrument): Promise<ReadOuts | undefined> {
+  if (!isCommandReady(instrument)) return undefined
   const read = async (name: string) => {
     const query = findProtocolFunction(instrument.protocol, name)
     const reply = query && (await instrument.executeCommand(query()).catch(() => undefined))

@@ -1,8 +1,10 @@
 import { isPlainRecord } from '@/base/objects'
 import type { LimitsTable } from '@/engine/files/instrument-file'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
+import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import type { InstrumentSnapshot } from '../document/snapshot'
+import { isCommandReady } from '../saving/instrument-access'
 
 /**
  * One damaged reply during the connect leaves a whole section out of the instrument's settings, and the plan would show
@@ -56,7 +58,8 @@ export function describeMissingSections(names: readonly string[]): string {
 }
 
 /** Asks once more for all that is missing. What fails again stays missing. */
-export async function rereadMissingSections(instrument: OrvexInstrument): Promise<void> {
+export async function rereadMissingSections(instrument: Instrument): Promise<void> {
+  if (!isCommandReady(instrument)) return
   const { type, config, limits } = instrument
   const missing = listMissingSections({ type, config: config.value, limits: limits.value })
   // The profiling ranges are limits without settings.

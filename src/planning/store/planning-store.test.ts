@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createDevice } from '@/engine/link/device'
+import { closesWithOk } from '@/components/confirm-dialog'
 import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
 import { createVirtualInstrument } from '@/instruments/objects/class-lookup'
 import { DvlInstrument } from '@/instruments/objects/families/dvl'
@@ -15,9 +17,11 @@ import { useSaveConfiguration } from '../saving/use-save-configuration'
 import { simulate, startPlanning } from './test-instruments'
 
 vi.mock('@/engine/files/save-file')
+// Yes, also to a plan with warnings.
+vi.mock('@/components/confirm-dialog', () => ({ confirmDialog: async () => true, closesWithOk: vi.fn() }))
 // The link's pause after each reply would add up to minutes here.
 vi.mock('@/base/timing', async original => ({ ...(await original()), sleep: async () => undefined }))
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => void vi.restoreAllMocks().unstubAllGlobals())
 
 const virtual = (model: string) =>
   createVirtualInstrument(structuredClone(savedInstruments.find(({ id }) => id.includes(model))))
@@ -77,9 +81,10 @@ test('a plan gives way to settings that were replaced behind its back, and only 
   expect(store.getInstrumentConfiguration()).toMatchObject({ plan: { profileInterval: 1234 } })
 })
 
-test('a plan that the user has worked on outlasts replaced settings, which is told', async () => {
-  const { store, open, notices } = startPlanning()
-  const instrument = await (await simulate('Welm600')).connect()
+test('a plan that the user has worked on outlasts replaced settings, and the instrument’s are there for the asking', async () => {
+  const { store, open } = startPlanning()
+  const { connect } = await simulate('Welm600')
+  const instrument = await connect()
   await open(instrument)
   setValues(store.deployment, { 'average.measurementInterval': 777, comments: 'North' })
   await instrument.runScript('SETPLAN,MIAVG=1234')
@@ -87,7 +92,81 @@ test('a plan that the user has worked on outlasts replaced settings, which is to
   await open(instrument)
   await open(instrument)
   expect(store.getInstrumentConfiguration()).toMatchObject({ plan: { profileInterval: 777 } })
-  expect([store.deployment.comments.value, notices]).toEqual(['North', [expect.stringContaining('Your plan is kept')]])
+  expect([store.deployment.comments.value, store.isOwnPlanUnwritten]).toEqual(['North', true])
+  await useSaveConfiguration(key => key)(true, false)
+  expect(store.isOwnPlanUnwritten).toBe(false)
+
+  const describe = () => [store.deployment.settings.average.measurementInterval.value, store.isOwnPlanUnwritten]
+  const again = await connect()
+  await open(again)
+  expect(describe()).toEqual([777, false])
+  await again.runScript('SETPLAN,MIAVG=1234')
+  await open(await connect())
+  expect(describe()).toEqual([777, true])
+  await store.dropOwnPlan()
+  expect(describe()).toEqual([1234, false])
+})
+
+test.each([
+  ['Welm1000', { 'environment.mountingDepth': 35 }],
+  ['Ondrel Profiler 1', { 'instrument.digitalInput': true }],
+  ['Pellix Current', { 'instrument.externalSensorA.enable': true, 'instrument.externalSensorA.id': 7 }],
+])('the plan of a %s whose save was cut off is back with its unit, also in the next run', async (model, values) => {
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  const { store, open } = startPlanning()
+  const { connect, simulator } = await simulate(model)
+  await open(await connect())
+  setValues(store.deployment, { ...values, length: 77, 'application.waveMeasurements': model === 'Welm1000' })
+  store.update()
+  function listPlanned(shown = store) {
+    shown.updateDeploymentInfo()
+    return [shown.deployment.context.length.value, ...shown.getCommands(shown.getInstrumentConfiguration())]
+  }
+  const planned = listPlanned()
+  simulator.order({ refusal: error(), at: 'SAVE' }, 1)
+  expect(await useSaveConfiguration(key => key)(true, false)).toBe(false)
+
+  const other = await connect()
+  other.serialNumber++
+  await open(other)
+  expect(store.isOwnPlanUnwritten).toBe(false)
+  await open(virtual(model))
+  await open(await connect())
+  expect([listPlanned(), store.isOwnPlanUnwritten]).toEqual([planned, true])
+
+  const next = startPlanning()
+  await next.open(await connect())
+  expect([listPlanned(next.store), next.store.isOwnPlanUnwritten]).toEqual([planned, true])
+})
+
+test('a plan that is back keeps to the limits of now, and asks for a start that has passed', async () => {
+  const { store, open } = startPlanning()
+  const { connect } = await simulate('Welm600')
+  await open(await connect())
+  setValues(store.deployment, { 'average.measurementInterval': 1800, startNow: false, time: '2020-01-01 00:00:00' })
+  const instrument = await connect()
+  instrument.limits.value.plan = {
+    ...instrument.limits.value.plan,
+    profileInterval: { ranges: [{ min: 1, max: 900 }] },
+  }
+  await open(instrument)
+  const { settings, startNow, time } = store.deployment
+  expect([settings.average.measurementInterval.value, startNow.value, time.value]).toEqual([900, false, ''])
+})
+
+test('in place of his plan the user can have what a save that was cut off has left', async () => {
+  const { store, open } = startPlanning()
+  const { connect, simulator } = await simulate('Welm600', 'PLAN MIAVG=700')
+  await open(await connect())
+  setValues(store.deployment, { 'average.measurementInterval': 1800, 'average.cellSize': 1.5 })
+  simulator.order({ refusal: error(), at: 'SETAVG' }, 1)
+  await useSaveConfiguration(key => key)(true, false)
+  await store.dropOwnPlan()
+  const { measurementInterval, cellSize } = store.deployment.settings.average
+  const { settings } = simulator.instrument
+  expect([measurementInterval.value, cellSize.value]).toEqual([1800, Number(settings.get('AVG')!.get('CS')!.value)])
+  await open(await connect())
+  expect(store.isOwnPlanUnwritten).toBe(false)
 })
 
 test('a plan that was built while the instrument changed is not valid for the new one', async () => {
@@ -193,17 +272,42 @@ test('a file brings back its plan on any step, but neither its mode nor commands
   Object.assign(appStore, { showAdvanced: false, useUTC: false })
   useInstrumentStore().setInstrument(virtual('Ondrel Profiler 1'))
   store.step = 'application'
-  await store.loadFromFile(new Blob([file.text]))
+  await store.loadFromFile(new File([file.text], 'plan.deploy'))
   expect(store.getCommands(store.getInstrumentConfiguration())).toEqual(commands)
   expect(store.deployment).toMatchObject({ info: { swMode: 'user', hash: '' }, customCommands: { value: '' } })
   expect([store.step, appStore.useUTC]).toEqual(['application', true])
 
   await open(virtual('Welm600'))
   const before = JSON.stringify(store.deployment)
-  await expect(store.loadFromFile(new Blob([file.text]))).rejects.toThrow(
+  await expect(store.loadFromFile(new File([file.text], 'plan.deploy'))).rejects.toThrow(
     'The configuration is for Ondrel Profiler 1 MHz and not compatible with the connected instrument',
   )
   expect(JSON.stringify(store.deployment)).toBe(before)
+})
+
+test('commands that came with a file are first sent when the user has seen and confirmed them', async () => {
+  const { store, appStore, open, notices } = startPlanning()
+  const { connect, takeCommands } = await simulate('Ondrel Profiler 1')
+  appStore.showAdvanced = true
+  await open(await connect())
+  store.deployment.customCommands.value = 'SETUSER,DECL=3\nSETUSER,HX=1'
+  const file = await store.getDeploymentFile([])
+  store.deployment.customCommands.value = ''
+  await store.loadFromFile(new File([file], 'bay.deploy'))
+  expect(notices).toEqual([expect.stringMatching(/from bay\.deploy\. It brings custom commands/)])
+
+  const questions = vi.mocked(closesWithOk).mockResolvedValue(false).mock.calls
+  const save = () => useSaveConfiguration(key => key)(false, false)
+  takeCommands()
+  expect([await save(), takeCommands()]).toEqual([false, []])
+  await open(await connect())
+  vi.mocked(closesWithOk).mockResolvedValue(true)
+  expect([await save(), takeCommands()]).toEqual([true, expect.arrayContaining(['SETUSER,DECL=3'])])
+  await save()
+  store.deployment.customCommands.value = 'SETUSER,DECL=4'
+  await save()
+  const shown = { componentProps: { commands: 'SETUSER,DECL=3\nSETUSER,HX=1' } }
+  expect(questions).toEqual(Array(2).fill([expect.objectContaining(shown)]))
 })
 
 test('a file that was not written is told, and never closed half-done', async () => {

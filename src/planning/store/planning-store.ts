@@ -1,17 +1,25 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, ref, shallowRef, toRaw } from 'vue'
+import { createQueue } from '@/base/timing'
+import { parseInstant } from '@/components/fields/date-time-text'
 import { writeTextFile } from '@/engine/files/file-access'
 import { chooseFileToSave } from '@/engine/files/save-file'
+import type { Translate } from '@/i18n/messages'
+import { planningMessages } from '@/i18n/planning/planning-messages'
+import { createTranslator } from '@/i18n/translator'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { reportSuccess } from '@/instruments/logging/report-success'
 import { isConnectedRealInstrument, type Instrument } from '@/instruments/objects/class-lookup'
 import { runUnattended } from '@/instruments/objects/connected-instrument'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { RecorderState } from '@/instruments/objects/orvex-instrument'
+import { payDebts } from '@/instruments/running-work/pay-debts'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { defaultDeployment, describeMoment, type Deployment, type PlanningStep } from '../document/deployment'
-import { deepCopy, listFields, type DeploymentField } from '../document/field'
+import { deepCopy, type DeploymentField } from '../document/field'
 import { deploymentBuilder } from '../engine/deployment-builder'
 import { getConfigurationCommands } from '../saving/configuration-commands'
 import { isCommandReady } from '../saving/instrument-access'
@@ -24,6 +32,7 @@ import {
   rereadMissingSections,
   selectNeededSections,
 } from './missing-settings'
+import { createOwnPlans, describeValues, withValuesOf } from './own-plans'
 
 /** What the open plan was built from. */
 interface PlanBasis {
@@ -42,8 +51,6 @@ const summaryFigures = [
   'recorderFreeSpace',
 ] as const
 const settingsChanged = "The instrument's settings have changed. The plan now shows them: check it before you deploy."
-const planKept =
-  "The instrument's settings have changed. Your plan is kept, but the instrument does not have it until you save or start it."
 const deploymentFiles = { description: 'Deployment Files', extensions: ['deploy'] }
 
 /** The plan that the user edits. Pages change its fields in place and then call `update`, which replaces all of it. */
@@ -65,65 +72,87 @@ export const usePlanningStore = defineStore('planning', () => {
     const isCurrent = basis.value?.instrument === instrument && basis.value?.settingsRevision === settingsRevision
     return isCurrent ? basis.value : undefined
   }
-  let building = Promise.resolve()
-  /** The values that the plan was first shown with: a plan with others is the user's work. */
+  /** There is only one engine. */
+  const inTurn = createQueue()
+  /** The values that the plan was first shown with: one with others is the user's own. Empty, it is his in any case. */
   let untouchedValues: string | undefined
-  const isEdited = () => untouchedValues !== undefined && untouchedValues !== describeValues(deployment.value)
+  /** Lines of custom commands that came with a file, and that the user has not confirmed yet. */
+  const fileCommands = new Set<string>()
+  const ownPlans = createOwnPlans()
+  const isOwnPlanUnwritten = ref(false)
 
   /**
-   * Reads the recorder, and builds the plan anew when forced or for another instrument. Settings that were replaced
-   * meanwhile, as by diagnostics, take the place only of a plan that the user has not worked on.
+   * Reads the recorder, and builds the plan anew when forced, for another instrument, or when its settings were replaced
+   * meanwhile, as by diagnostics. Unless forced, the user's own plan for this unit then takes its place.
    */
-  function initializeDeploymentBuilder(force = false): Promise<void> {
-    // One after the other: there is only one engine.
-    building = building.then(() => build(force)).catch(failure => reportFailure(failure, LogMap.PLANNING_LOAD_ERROR))
-    return building
-  }
+  const initializeDeploymentBuilder = (force = false): Promise<void> =>
+    inTurn(() => build(force)).catch(failure => reportFailure(failure, LogMap.PLANNING_LOAD_ERROR))
 
   async function build(force: boolean) {
     const { instrument } = instrumentStore
     if (!instrument) return
+    // No plan is made of settings that a failed stop has left.
+    if (isCommandReady(instrument) && !useRunningWork().holder) await payDebts(instrument)
     const former = basis.value?.instrument === instrument ? basis.value : undefined
-    const read = isCommandReady(instrument) ? await readRecorderState(instrument) : undefined
-    const recorderState = read ?? former?.recorderState
-    const wasMadeUp = former && selectNeededSections(instrument.type, former.missingSections).length > 0
-    const { settingsRevision } = instrumentStore
-    const isOutdated = former?.settingsRevision !== settingsRevision
+    const recorderState = (await readRecorderState(instrument)) ?? former?.recorderState
+    const isUsable =
+      former?.settingsRevision === instrumentStore.settingsRevision && !(isCommandReady(instrument) && isMadeUp(former))
 
-    if (force || !former || (wasMadeUp && isCommandReady(instrument)) || (isOutdated && !isEdited())) {
-      await rebuild(instrument, recorderState)
+    if (force || !isUsable) {
+      await rebuild(instrument, recorderState, force)
     } else {
-      basis.value = { ...former, settingsRevision, recorderState }
+      basis.value = { ...former, recorderState }
       if (recorderState) deploymentBuilder.setRecorderState(recorderState)
-      if (isOutdated) tell(planKept)
     }
     deployment.value.useUTC.value = appStore.useUTC
   }
 
-  async function rebuild(instrument: Instrument, recorderState: RecorderState | undefined) {
-    if (isCommandReady(instrument)) await rereadMissingSections(instrument)
-    const readOuts = isCommandReady(instrument) ? await readReadOuts(instrument) : undefined
+  async function rebuild(instrument: Instrument, recorderState: RecorderState | undefined, force: boolean) {
+    await rereadMissingSections(instrument)
+    const readOuts = await readReadOuts(instrument)
     const { settingsRevision } = instrumentStore
     const snapshot = takeSnapshot(instrument, recorderState)
     // The reset overrules settings that the mode doesn't offer.
     followSoftwareMode()
+    await ownPlans.isRead
     await deploymentBuilder.initialize(snapshot, toRaw(deployment.value), readOuts)
     deploymentBuilder.reset(instrument.isVirtual)
+
+    const former = basis.value
+    if (former && isOwn() && !isMadeUp(former)) ownPlans.keep(former.instrument, toRaw(deployment.value))
+    if (force) runUnattended(ownPlans.drop(instrument))
     takeEnginesDocument()
     untouchedValues = undefined
+    const current = { instrument, settingsRevision, recorderState, missingSections: listMissingSections(snapshot) }
+    basis.value = current
     // The line check was that of another instrument's modem.
-    if (basis.value && basis.value.instrument !== instrument) {
+    if (former && former.instrument !== instrument) {
       inductiveModemImpedance.value = deepCopy(defaultDeployment.info.inductiveModemImpedance)
     }
-    if (basis.value?.instrument === instrument && basis.value.settingsRevision !== settingsRevision) {
-      tell(settingsChanged)
-    }
-    basis.value = { instrument, settingsRevision, recorderState, missingSections: listMissingSections(snapshot) }
 
-    const needed = selectNeededSections(instrument.type, basis.value.missingSections)
+    const ownPlan = ownPlans.find(instrument)
+    if (ownPlan) bringBack(ownPlan)
+    else if (former?.instrument === instrument && former.settingsRevision !== settingsRevision) tell(settingsChanged)
+    isOwnPlanUnwritten.value =
+      ownPlan !== undefined && !isMadeUp(current) && !ownPlans.isWritten(instrument, deployment.value)
+
+    const needed = selectNeededSections(instrument.type, current.missingSections)
     if (needed.length > 0 && isCommandReady(instrument)) {
       reportFailure(new Error(describeMissingSections(needed)), LogMap.COMMAND_ERROR)
     }
+  }
+
+  const isOwn = () => untouchedValues !== undefined && untouchedValues !== describeValues(deployment.value)
+
+  function bringBack(ownPlan: Deployment) {
+    const nextTime = deployment.value.time.value
+    deployment.value = withValuesOf(ownPlan, deployment.value)
+    const { startNow, time, useUTC } = deployment.value
+    // A planned start that has passed is the user's to plan anew.
+    if ((parseInstant(time.value, false) ?? 0) < Date.now()) time.value = startNow.value ? nextTime : ''
+    useUTC.value = appStore.useUTC
+    refresh()
+    untouchedValues = ''
   }
 
   function takeEnginesDocument() {
@@ -194,6 +223,8 @@ export const usePlanningStore = defineStore('planning', () => {
   const getCommands = (configuration: InstrumentConfiguration | undefined) =>
     getConfigurationCommands(configuration, instrumentStore.instrument)
 
+  const say: Translate = (key, named) => createTranslator(planningMessages, appStore.locale)(key, named)
+
   const getDeploymentFile = (commands: readonly string[]) => writeDeploymentFile(deployment.value, commands)
 
   /** Tells the user of any failure itself. */
@@ -207,20 +238,48 @@ export const usePlanningStore = defineStore('planning', () => {
       const target = await chooseFileToSave({ title: 'Save to file', suggestedName, types: [deploymentFiles] })
       if (!target) throw new Error('The plan was not saved: no file was chosen')
       await writeTextFile(target, text)
+      reportSuccess(say('planSaved', { name: target.name }), LogMap.PLANNING_SAVE_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.PLANNING_SAVE_ERROR)
     }
   }
 
   /** After a failure, which is the caller's to report, the open plan is as it was. */
-  async function loadFromFile(file: Pick<Blob, 'text'>): Promise<void> {
+  async function loadFromFile(file: Pick<File, 'name' | 'text'>): Promise<void> {
     const text = await file.text()
     const content = await readDeploymentFile(text)
     if (!currentBasis()) await initializeDeploymentBuilder()
     if (!currentBasis()) throw new Error('There is no instrument to load the plan for')
-    initializeDeployment(mergeDeploymentFile(deployment.value, content))
+    const merged = mergeDeploymentFile(deployment.value, content)
+    const commands = listLines(merged.customCommands.value)
+    commands.forEach(line => fileCommands.add(line))
+    initializeDeployment(merged)
     refresh()
+    const outcome = commands.length === 0 ? '' : hasFileCommands() ? 'WithCommands' : 'WithoutCommands'
+    reportSuccess(say(`planLoaded${outcome}`, { name: file.name }), LogMap.PLANNING_LOAD_OK)
     if (holdsSeveralPlans(text)) tell('The file holds more than one plan. The last one was loaded.')
+  }
+
+  const hasFileCommands = () => listLines(deployment.value.customCommands.value).some(line => fileCommands.has(line))
+
+  /** A save begins to change the instrument, which may have half of the plan until `noteWritten`. */
+  async function noteWriting(instrument: Instrument, document: Deployment): Promise<void> {
+    untouchedValues = ''
+    await ownPlans.noteWriting(instrument, document)
+  }
+
+  async function noteWritten(instrument: Instrument): Promise<void> {
+    isOwnPlanUnwritten.value = false
+    await ownPlans.noteWritten(instrument)
+  }
+
+  /** Shows what the instrument is set to in place of the user's own plan. */
+  async function dropOwnPlan(): Promise<void> {
+    const { instrument } = instrumentStore
+    // After a save that was cut off they are not known.
+    if (isCommandReady(instrument)) await instrumentStore.updateInstrument()
+    await initializeDeploymentBuilder(true)
+    refresh()
   }
 
   /** Resets the instrument, if it takes commands, and the plan. */
@@ -244,6 +303,8 @@ export const usePlanningStore = defineStore('planning', () => {
 
     /** The plan was built for the current instrument, whose settings were not replaced since. */
     isValid: computed(() => currentBasis() !== undefined),
+    /** The open plan is the user's own from before, and the instrument is not set to it. */
+    isOwnPlanUnwritten,
     isAnyPerformanceIssues: computed(() => performanceRows.value.some(({ alert }) => alert !== undefined)),
 
     initializeDeploymentBuilder,
@@ -251,19 +312,27 @@ export const usePlanningStore = defineStore('planning', () => {
     update,
     refresh,
     updateDeploymentInfo,
+    noteWriting,
+    noteWritten,
+    dropOwnPlan,
     setDefaults,
     getInstrumentConfiguration,
     getCommands,
     getDeploymentFile,
     saveToFile,
     loadFromFile,
+    /** Some of the plan's custom commands are not the user's own, and he has never agreed to them. */
+    hasFileCommands,
+    acceptFileCommands: () =>
+      listLines(deployment.value.customCommands.value).forEach(line => fileCommands.delete(line)),
   }
 })
 
-/** Without the figures, which also move with the recorder's free space. */
-function describeValues(document: Deployment): string {
-  return JSON.stringify(listFields({ ...document, performance: {} }).map(({ value }) => value))
-}
+const listLines = (text: string) => text.split('\n').filter(line => line.trim() !== '')
+
+/** It needs sections that the instrument has not told. */
+const isMadeUp = ({ instrument, missingSections }: PlanBasis) =>
+  selectNeededSections(instrument.type, missingSections).length > 0
 
 function tell(text: string) {
   runUnattended(logger.genericLog(text, { level: 'DEBUG', notifyUser: true }))

@@ -48,8 +48,7 @@ export const usePageDependencyStore = defineStore('PageDependencyStore', () => {
       StopDiagnostics: instrumentStore.isStreamingDiagnostics,
       StopCalibration: instrumentStore.isStreamingCalibration,
       Busy: runningWork.keepsOut(pageId),
-      // A command would wake it with a break, which halts the deployment.
-      Deployed: instrumentStore.eState === 'Measurement' && !instrumentStore.isStreaming,
+      Deployed: instrumentStore.readiness === 'deployed',
     })
     return { isDisabled: guard !== undefined, Component: guard && cards[guard] }
   }

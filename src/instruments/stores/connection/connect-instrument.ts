@@ -1,10 +1,9 @@
 import { isSameSerialNumber } from '@/base/network-identity'
 import { sleep } from '@/base/timing'
-import type { FamilyId } from '@/commands/types'
 import type { Device, DeviceEvents } from '@/engine/link/device'
 import { findProtocolFunction } from '@/engine/protocol/protocol'
 import { LogMap, logger } from '@/instruments/logging/logger'
-import type { LiveInstrument } from '@/instruments/objects/class-lookup'
+import { supportedTypes, type LiveInstrument } from '@/instruments/objects/class-lookup'
 import {
   identifyInstrument,
   type Credentials,
@@ -29,7 +28,6 @@ interface InstrumentStep {
   established(credentials: Credentials | undefined): void
 }
 
-const supportedTypes: readonly FamilyId[] = ['ondrel2', 'welm2', 'pellix2', 'horizontalProfiler2D']
 const untilSavedMs = 500
 
 /**
@@ -62,6 +60,8 @@ export async function connectInstrument(step: InstrumentStep, signal: AbortSigna
     step.established(credentials)
     if (instrument) {
       useInstrumentStore().setInstrument(instrument)
+      // A break that was sent meanwhile has set it.
+      state.isConnectedWithoutInstrument.value = false
       announce()
     } else {
       state.confirmModeDetected.value = mode === 'CONFIRMATION_MODE'
@@ -112,11 +112,12 @@ async function prepare(instrument: LiveInstrument, step: InstrumentStep): Promis
     }
   }
   await instrument.initialize(isBreakSkipped(state))
+  // One that measures, or waits in its bootloader, tells nothing and saves nothing.
+  if (!instrument.isInitialized) return
   if (expectedSerialNumber !== undefined && !isSameSerialNumber(instrument.serialNumber, expectedSerialNumber)) {
     throw new Error('Connected to a different instrument after firmware upgrade')
   }
-  // One that measures takes no queries.
-  if (device.connectionType === 'UART' && instrument.isInitialized) await readSerialPortType(instrument, step)
+  if (device.connectionType === 'UART') await readSerialPortType(instrument, step)
   if (state.isChangingSerialProtocol.value) {
     if ('saveInstrumentSettings' in instrument) await instrument.saveInstrumentSettings()
     state.isChangingSerialProtocol.value = false

@@ -6,9 +6,9 @@ import { loadSamples } from './compass-file'
 const load = (name: string, text: string, levels = false) =>
   loadSamples(new File([text], name), magnetometerOf('ondrel2'), levels)
 
-it('takes a .compass file as it is', async () => {
+it.each(['a.compass', 'a.txt'])('takes a saved list as it is (%s)', async name => {
   const sample = { calHx: 1, calHy: null, calHz: 3, pitch: 30, roll: 0 }
-  const { samples } = await load('a.compass', JSON.stringify([sample, sample]), true)
+  const { samples } = await load(name, JSON.stringify([sample, sample]), true)
   expect(samples.map(pointOf)).toEqual(Array(2).fill({ x: 1, y: 0, z: 3 }))
 })
 

@@ -40,10 +40,10 @@ export async function saveSamples(file: SaveTarget, samples: readonly CompassSam
   }
 }
 
-/** A .compass file holds samples as they were collected; any other is a table of raw ones. */
+/** A .compass file holds samples as they were collected, and so does what was saved as another; all else is a table of raw ones. */
 export async function loadSamples(file: File, magnetometer: Magnetometer, levels: boolean): Promise<LoadedSamples> {
   const text = await file.text()
-  if (file.name.split('.').at(-1) === 'compass') {
+  if (file.name.split('.').at(-1) === 'compass' || text.startsWith('[')) {
     return { samples: parseList(text), axisRange: magnetometer.axisRange.first }
   }
   const kept = parseTable(text).filter(createStepFilter(magnetometer))

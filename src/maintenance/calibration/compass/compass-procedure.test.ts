@@ -2,10 +2,12 @@
 import { expect, it, vi } from 'vitest'
 import { watch } from 'vue'
 import { chooseFileToSave } from '@/engine/files/save-file'
+import { payDebts } from '@/instruments/running-work/pay-debts'
 import type { Magnetometer } from '../../../../simulator/instrument/magnetometer'
 import { error } from '../../../../simulator/peer/replies'
 import { connectBench, passUntil, settle } from '../../test-bench'
-import { notRestored, restoreCompassOffsets } from '../hard-iron'
+import type { Offset } from '../fit/points'
+import { notRestored } from '../hard-iron'
 import { usePressureOffset } from '../pressure/use-pressure-offset'
 import { simulateTurn } from '../test-turn'
 import { openCompassProcedure, Step, stopCompassCalibration } from './compass-procedure'
@@ -38,8 +40,8 @@ async function openTab(refused?: string) {
     procedure,
     state: procedure.state,
     breakStream: () => hear({ error: new Error('TIMEOUT') }),
-    turn(orders?: Partial<Magnetometer>, seconds = 30) {
-      for (const sample of simulateTurn(seconds, orders)) {
+    turn(orders?: Partial<Magnetometer>, seconds = 30, inForce?: Offset) {
+      for (const sample of simulateTurn(seconds, orders, inForce)) {
         hear({ data: Object.fromEntries(Object.entries(sample).map(([name, value]) => [name.toUpperCase(), value])) })
       }
     },
@@ -145,7 +147,8 @@ it.each([
   if (restarts) simulated.restart()
   else simulated.enter('command')
   await connect()
-  await settle(Promise.all([restoreCompassOffsets(), usePressureOffset(getInstrument).setOffset()]))
+  await settle(payDebts(getInstrument()))
+  await settle(usePressureOffset(getInstrument).setOffset())
   expect(listChanges()).toEqual([zeroing, ...first, 'SETUSER,POFF=10', 'SAVE,USER'])
 })
 
@@ -190,6 +193,26 @@ it.each([
   expect(procedure.turn.readings).toMatchObject({ isJudged: true, isIncomplete })
 })
 
+it.each([
+  [false, false],
+  [true, false],
+  [false, true],
+])("finds whole offsets in a verification's file (tilt compensation: %s, 3D: %s)", async (tiltCompensation, mode3D) => {
+  const { procedure, state, turn } = await openTab()
+  const write = vi.fn<(text: string) => void>()
+  const writer = { write, close: vi.fn(), abort: vi.fn() }
+  vi.mocked(chooseFileToSave).mockResolvedValue({ createWritable: async () => writer } as never)
+  await procedure.setSaveDataToFile(true)
+  Object.assign(state, { verify: true, tiltCompensation, mode3D })
+  await settle(procedure.start())
+  turn({ path: mode3D ? 'tumbling' : 'level', sway: tiltCompensation ? 2 : 0 }, mode3D ? 60 : 30, [7, -3, 35])
+  await settle(procedure.stop())
+  await settle(procedure.restart())
+  state.verify = false
+  await settle(procedure.loadFile(new File([write.mock.lastCall![0]], 'turn.compass')))
+  expect(procedure.turn.readings.calculatedOffset).toEqual([-120, 80, mode3D ? -35 : 35])
+})
+
 it.each([false, true])('finds the same offsets with tilt compensation (looking down: %s)', async isLookingDown => {
   const { procedure, state, turn, listChanges } = await openTab()
   state.tiltCompensation = true
@@ -203,7 +226,7 @@ it('takes 10,000 samples and no more', async () => {
   const { procedure, turn } = await openTab()
   await settle(procedure.start())
   turn({ path: 'tumbling' }, 700)
-  expect([procedure.turn.getSamples().length, procedure.turn.readings.sampleCount]).toEqual([10_000, 10_000])
+  expect([procedure.turn.getRawSamples().length, procedure.turn.readings.sampleCount]).toEqual([10_000, 10_000])
 })
 
 it.each([

@@ -10,9 +10,9 @@ import { useRunningWork, type Work } from '@/instruments/running-work/running-wo
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset } from '../fit/points'
-import { isReachable, notRestored, setCalibrating, useDisplacedOffsets } from '../hard-iron'
+import { isReachable } from '../hard-iron'
+import { createCalibrationStream } from './calibration-stream'
 import { chooseCompassFile, loadSamples, saveSamples } from './compass-file'
-import { rereadReplacedPlan, startCompassStream, stopCompassStream } from './compass-stream'
 import { createCompassTurn } from './compass-turn'
 import { useInstrumentOffsets } from './instrument-offsets'
 
@@ -24,10 +24,6 @@ export enum Step {
 }
 
 export type CompassProcedure = ReturnType<typeof createCompassProcedure>
-
-const offsetsLeftZero =
-  'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
-  'Connect again to have them written back, or switch the instrument off and on.'
 
 const sequence: Work = { name: 'calibration', needs: 'instrument', page: 'calibration', isBrief: true }
 
@@ -53,8 +49,6 @@ export async function stopCompassCalibration(): Promise<void> {
 }
 
 function createCompassProcedure(instrument: Instrument) {
-  const instrumentStore = useInstrumentStore()
-  const displaced = useDisplacedOffsets()
   const magnetometer = magnetometerOf(instrument.type)
   const state = shallowReactive({
     step: Step.Start,
@@ -69,24 +63,23 @@ function createCompassProcedure(instrument: Instrument) {
     isShown: true,
   })
   const { offsets, readOffsets, writeOffsets, zero, putBack, setFactoryDefaults } = useInstrumentOffsets(instrument)
+  const stream = createCalibrationStream(instrument, putBack)
   const turn = createCompassTurn(magnetometer, () => {
     return { magnetometer, mode3D: state.mode3D, verify: state.verify, offsetZ: offsets.inForce[2] }
   })
   const { readings } = turn
   const levels = () => state.tiltCompensation && !state.mode3D
-  /** From the start of a stream until the instrument takes commands again. */
-  let hasStream = false
-  let stopListening: (() => void) | undefined
   let isReplayAborted = false
 
   // One action at a time, in the order asked for: Cancel may be pressed, and the tab left, in the middle of any other.
   const mutex = new Mutex()
   const queue = (action: () => Promise<unknown>) => mutex.runExclusive(async () => void (await action().finally(sumUp)))
-  /** The second half of a double click finds another step, and does nothing. */
-  const inStep = (step: Step, action: () => Promise<void>) => queue(async () => state.step === step && action())
-  /** For the actions that send a sequence. */
-  const alone = (action: () => Promise<unknown>) => async () =>
-    void (await (isReachable(instrument) ? useRunningWork().run(sequence, action) : action()))
+  /** For the actions that talk to the instrument. The second half of a double click finds another step, and does nothing. */
+  const send = (action: () => Promise<unknown>, step?: Step, phase?: Work['phase']) =>
+    queue(async () => {
+      if (step !== undefined && state.step !== step) return
+      await (isReachable(instrument) ? useRunningWork().run({ ...sequence, phase }, action) : action())
+    })
 
   void queue(async () => {
     if (instrument.isStreaming.value) return
@@ -95,10 +88,8 @@ function createCompassProcedure(instrument: Instrument) {
   })
 
   function sumUp() {
-    // Other pages stay covered for as long as they would work with a zeroed compass.
-    if (isReachable(instrument)) setCalibrating(instrument, hasStream || displaced.isOwed(instrument))
-    else if (instrument === instrumentStore.instrument) instrumentStore.isStreamingCalibration = false
-    if (!state.isShown && !hasStream) procedures.delete(instrument)
+    stream.coverOtherPages()
+    if (!state.isShown && !stream.isOpen()) procedures.delete(instrument)
   }
 
   async function start() {
@@ -110,66 +101,44 @@ function createCompassProcedure(instrument: Instrument) {
   }
 
   async function startStream(live: OrvexInstrument) {
-    instrumentStore.isStarting = true
-    setCalibrating(live, true)
-    try {
-      turn.reset()
-      if (state.verify) {
-        await readOffsets()
-      } else {
-        // With offsets still in force, the fit would find only what they leave over, and pass it for the whole.
-        if (!(await zero(state.mode3D))) throw new Error('The compass offsets could not be zeroed')
-        Object.assign(readings, { calculatedOffset: offsets.inForce, deviationText: '--.-' })
-      }
-      stopListening = await startCompassStream(live, {
-        take: sample => turn.take(sample, levels()),
-        onEnd: () => queue(() => endStream({ judges: false })),
-      })
-      hasStream = true
-      reportSuccess(`Compass ${state.verify ? 'verification' : 'calibration'} started`, LogMap.START_CALIBRATION_OK)
-    } catch (failure) {
-      reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
-      await restoreInstrument()
-    } finally {
-      instrumentStore.isStarting = false
+    turn.reset()
+    const hasStarted = await stream.start(live, prepareOffsets, {
+      take: sample => turn.take(sample, levels(), offsets.inForce),
+      onEnd: () => queue(() => endStream({ judges: false })),
+    })
+    if (!hasStarted) return
+    reportSuccess(`Compass ${state.verify ? 'verification' : 'calibration'} started`, LogMap.START_CALIBRATION_OK)
+  }
+
+  async function prepareOffsets() {
+    if (state.verify) {
+      await readOffsets()
+      return
     }
+    // With offsets still in force, the fit would find only what they leave over, and pass it for the whole.
+    if (!(await zero(state.mode3D))) throw new Error('The compass offsets could not be zeroed')
+    Object.assign(readings, { calculatedOffset: offsets.inForce, deviationText: '--.-' })
   }
 
   /** Every stream ends here: at Stop, at Cancel, on another page, or by itself. */
   async function endStream({ judges }: { judges: boolean }) {
-    if (!hasStream) return
-    stopListening?.()
-    stopListening = undefined
-    instrumentStore.isStopping = true
+    if (!stream.isOpen()) return
     try {
+      const hasStopped = await stream.end()
+      if (state.saveFile) await saveSamples(state.saveFile, turn.getRawSamples())
       turn.drawNewSamples()
-      const hasFailed = isReachable(instrument) && !(await stopCompassStream(instrument))
-      // An instrument that won't stop is asked again with the next click.
-      hasStream = hasFailed && isReachable(instrument)
-      if (!hasStream) await restoreInstrument()
-      else if (displaced.isOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
-      if (state.saveFile) await saveSamples(state.saveFile, turn.getSamples())
-      if (hasFailed || !judges) return
+      if (!hasStopped || !judges) return
       await turn.calculate()
       reportSuccess('Compass calibration stopped', LogMap.COMPASS_CALIBRATION_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
-    } finally {
-      instrumentStore.isStopping = false
     }
   }
 
-  /** At once, not at Cancel: whoever leaves, disconnects or closes the window without an Update leaves no zeros. */
-  async function restoreInstrument() {
-    await putBack()
-    if (isReachable(instrument)) await rereadReplacedPlan(instrument)
-    else if (displaced.isOwed(instrument)) reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
-  }
-
   async function stop() {
-    if (!hasStream) return
+    if (!stream.isOpen()) return
     await endStream({ judges: instrument.isStreaming.value })
-    if (hasStream) return
+    if (stream.isOpen()) return
     if (state.verify) state.step = Step.Done
     else if (readings.verdict !== 'negative') state.step = Step.Update
     else reportFailure(new Error('Compass calibration failed'), LogMap.COMPASS_CALIBRATION_FAILED)
@@ -183,8 +152,8 @@ function createCompassProcedure(instrument: Instrument) {
 
   async function cancel() {
     if (state.step !== Step.Collect && state.step !== Step.Update) return
-    await (hasStream ? endStream({ judges: instrument.isStreaming.value }) : putBack())
-    if (!hasStream) await restart()
+    await (stream.isOpen() ? endStream({ judges: instrument.isStreaming.value }) : putBack())
+    if (!stream.isOpen()) await restart()
   }
 
   async function restart() {
@@ -195,6 +164,7 @@ function createCompassProcedure(instrument: Instrument) {
   }
 
   async function loadFile(file: File) {
+    if (state.step !== Step.Start) return
     const loaded = await loadSamples(file, magnetometer, levels()).catch(failure => console.error(failure))
     state.unreadableFile = loaded ? undefined : file.name
     if (!loaded) return
@@ -223,21 +193,20 @@ function createCompassProcedure(instrument: Instrument) {
     state,
     offsets,
     turn,
-    start: () => inStep(Step.Start, alone(start)),
-    stop: () => inStep(Step.Collect, alone(stop)),
-    update: () => inStep(Step.Update, alone(update)),
-    cancel: () => queue(alone(cancel)),
-    abandon: () => queue(alone(() => (hasStream ? endStream({ judges: false }) : putBack()))),
-    restart: () => inStep(Step.Done, restart),
-    loadFile: (file: File) => inStep(Step.Start, () => loadFile(file)),
+    start: () => send(start, Step.Start, 'isStarting'),
+    stop: () => send(stop, Step.Collect, 'isStopping'),
+    update: () => send(update, Step.Update),
+    cancel: () => send(cancel, undefined, 'isStopping'),
+    abandon: () => send(() => (stream.isOpen() ? endStream({ judges: false }) : putBack()), undefined, 'isStopping'),
+    restart: () => send(restart, Step.Done),
+    loadFile: (file: File) => queue(() => loadFile(file)),
     abortReplay: () => void (isReplayAborted = true),
-    setFactoryDefaults: () =>
-      queue(alone(async () => instrument.isStreaming.value || setFactoryDefaults(state.mode3D))),
+    setFactoryDefaults: () => send(async () => instrument.isStreaming.value || setFactoryDefaults(state.mode3D)),
     async setSaveDataToFile(isOn: boolean): Promise<void> {
       state.saveFile = isOn ? await chooseCompassFile(instrument.id) : undefined
     },
     async saveToFile(): Promise<void> {
-      const samples = turn.getSamples()
+      const samples = turn.getRawSamples()
       const file = await chooseCompassFile(instrument.id)
       if (file) await saveSamples(file, samples)
     },

@@ -3,11 +3,18 @@ import { isPlainRecord } from '@/base/objects'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { rereadSettings } from '@/instruments/running-work/reread-settings'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { sampleFields, type CompassSample } from '../fit/compass-sample'
 import type { Point } from '../fit/points'
 
 type Intake = (sample: CompassSample) => void
+
+export interface CompassListener {
+  take: Intake
+  /** Called when the stream or the link ends by itself. */
+  onEnd: () => void
+}
 
 /** What a calibration reads of the Pellix2's data record. */
 interface Pellix2Record {
@@ -47,13 +54,10 @@ const pellix2Plan = {
   ahrs: { samplingRate: 64, dataFormat: 8, algorithm: 'STATIC' },
 }
 
-/**
- * Makes the instrument send its magnetometer's samples; `onEnd` is called when the stream or the link ends. The function
- * that it gives ends the listening for both, not the stream.
- */
+/** Makes the instrument send its magnetometer's samples. The function that it gives ends the listening, not the stream. */
 export async function startCompassStream(
   instrument: OrvexInstrument,
-  { take, onEnd }: { take: Intake; onEnd: () => void },
+  { take, onEnd }: CompassListener,
 ): Promise<() => void> {
   const stopTaking = await (instrument.type === 'pellix2' ? startPellix2 : startLines)(instrument, take)
   const hasEnded = () => !instrument.isStreaming.value || !instrument.isConnected.value
@@ -79,10 +83,9 @@ export async function stopCompassStream(instrument: OrvexInstrument): Promise<bo
 /** After a stream, or the attempt at one: the planning page must not go on showing a plan that a Pellix2 has lost. */
 export async function rereadReplacedPlan(instrument: OrvexInstrument): Promise<void> {
   if (instrument.type !== 'pellix2') return
-  const instrumentStore = useInstrumentStore()
-  await instrumentStore.updateInstrument().catch(failure => reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED))
+  await rereadSettings(instrument)
   // The reading tells only of what the defaults have changed, not of what was written after them.
-  instrumentStore.settingsRevision++
+  useInstrumentStore().settingsRevision++
 }
 
 async function startLines(instrument: OrvexInstrument, take: Intake) {

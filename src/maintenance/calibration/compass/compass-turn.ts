@@ -2,11 +2,11 @@ import { shallowReactive } from 'vue'
 import { sleep } from '@/base/timing'
 import { createFieldDrawing } from '../charts/field-drawing'
 import { useSeriesChart } from '../charts/use-series-chart'
-import { compensateTilt, pointOf, type CompassSample } from '../fit/compass-sample'
+import { compensateTilt, pointOf, withoutOffset, type CompassSample } from '../fit/compass-sample'
 import { createStepFilter, type Magnetometer } from '../fit/magnetometers'
 import { finalCalculation, findCoverage, refitOffsets } from '../fit/offset-estimate'
 import type { Coverage, FitSettings, Verdict } from '../fit/offset-estimate'
-import { magnitude, noOffset } from '../fit/points'
+import { magnitude, noOffset, type Offset } from '../fit/points'
 
 const mostSamples = 10_000
 const drawingIntervalMs = 200
@@ -35,6 +35,8 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
 
   // Not reactive: a refit goes through all of them.
   let samples: CompassSample[] = []
+  /** The same of the raw field: whatever offsets were in force, a file gives whole new ones. */
+  let rawSamples: CompassSample[] = []
   let stepFilter = createStepFilter(magnetometer)
   let drawnCount = 0
   let refitMark = 0
@@ -43,6 +45,7 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
   /** Other samples, or none. The charts keep their drawing. */
   function reset(newSamples: CompassSample[] = []): void {
     samples = newSamples
+    rawSamples = [...newSamples]
     stepFilter = createStepFilter(magnetometer)
     drawnCount = refitMark = 0
     drawnAt = -Infinity
@@ -54,11 +57,13 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
     normals.clearRaw()
   }
 
-  /** For each sample of a stream. */
-  function take(received: CompassSample, levels: boolean): void {
+  /** For each sample of a stream, in which the instrument has added `inForce`. */
+  function take(received: CompassSample, levels: boolean, inForce: Offset): void {
     if (samples.length >= mostSamples) return
-    const sample = levels ? compensateTilt(received) : received
+    const level = (sample: CompassSample) => (levels ? compensateTilt(sample) : sample)
+    const sample = level(received)
     if (!stepFilter(sample)) return
+    rawSamples.push(level(withoutOffset(received, inForce)))
     const count = samples.push(sample)
     if (performance.now() - drawnAt < drawingIntervalMs && count < mostSamples) return
     drawnAt = performance.now()
@@ -136,6 +141,6 @@ export function createCompassTurn(magnetometer: Magnetometer, getSettings: () =>
     console.debug(`[CC] dist: ${counts} covered: ${coveredCount} uniform: ${hasUniformCoverage} offsets: ${offsets}`)
   }
 
-  const getSamples = (): readonly CompassSample[] => samples
-  return { field, normals, readings, getSamples, reset, clearCharts, take, drawNewSamples, replay, calculate }
+  const getRawSamples = (): readonly CompassSample[] => rawSamples
+  return { field, normals, readings, getRawSamples, reset, clearCharts, take, drawNewSamples, replay, calculate }
 }

@@ -7,13 +7,21 @@ import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset, type Offset } from '../fit/points'
-import { formatOffset, isReachable, notRestored, readOffset, useDisplacedOffsets } from '../hard-iron'
+import {
+  displaceOffset,
+  formatOffset,
+  isOffsetOwed,
+  isReachable,
+  keepOffset,
+  notRestored,
+  putBackOffset,
+  readOffset,
+} from '../hard-iron'
 
 const failures = { get: 'Failed to get compass offset', set: 'Failed to set compass offset', restore: notRestored }
 
 /** The compass offsets in the instrument. Each operation reports its own failure, and gives whether it succeeded. */
 export function useInstrumentOffsets(instrument: Instrument) {
-  const displaced = useDisplacedOffsets()
   const { roundForWriting } = magnetometerOf(instrument.type)
   const offsets = shallowReactive({ inForce: noOffset, isKnown: false, isWriting: false })
 
@@ -46,9 +54,9 @@ export function useInstrumentOffsets(instrument: Instrument) {
     if (!(await knowOffsets())) return false
     const offset: Offset = [roundForWriting(x), roundForWriting(y), roundForWriting(z ?? offsets.inForce[2])]
     const isSaved = await attempt('set', async live => {
-      await displaced.displace(live, offsets.inForce, offset)
+      await displaceOffset(live, offset)
       await live.saveUserCalibration()
-      displaced.forget(live)
+      await keepOffset(live)
       offsets.inForce = offset
       reportSuccess(`Compass offset set to ${formatOffset(offset)}`, LogMap.COMPASS_CALIBRATION_OK)
     })
@@ -58,7 +66,9 @@ export function useInstrumentOffsets(instrument: Instrument) {
 
   const putBack = () =>
     attempt('restore', async live => {
-      offsets.inForce = (await displaced.putBack(live)) ?? offsets.inForce
+      if (!isOffsetOwed(live)) return
+      await putBackOffset(live)
+      offsets.inForce = await readOffset(live)
     })
 
   /** Lets the raw field through, for a calibration. In 2D the vertical offset stays. */
@@ -66,7 +76,7 @@ export function useInstrumentOffsets(instrument: Instrument) {
     if (!(await putBack()) || !(await readOffsets())) return false
     return attempt('set', async live => {
       const zeroed: Offset = [0, 0, mode3D ? 0 : offsets.inForce[2]]
-      await displaced.displace(live, offsets.inForce, zeroed)
+      await displaceOffset(live, zeroed)
       offsets.inForce = zeroed
     })
   }
@@ -79,7 +89,7 @@ export function useInstrumentOffsets(instrument: Instrument) {
       const setDefault = findProtocolFunction(live.protocol, 'setDefault') ?? live.protocol.loadDefault
       await live.executeCommand(setDefault({ userCalibration: true }))
       await live.saveUserCalibration()
-      displaced.forget(live)
+      await keepOffset(live)
       offsets.inForce = noOffset
     })
     if (!isReset) return

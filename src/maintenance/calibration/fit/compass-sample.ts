@@ -1,5 +1,5 @@
 import { degToRad } from '@/base/angles'
-import { tiltCompensate, type Point } from './points'
+import { tiltCompensate, type Offset, type Point } from './points'
 
 /** In the order of a text file's columns, and of the keys in a .compass file. */
 export const sampleFields = [
@@ -27,6 +27,14 @@ export function pointOf({ calHx, calHy, calHz }: CompassSample): Point {
 }
 
 export const isLookingDown = ({ orientation = 0 }: CompassSample) => orientation % 10 === 5
+
+/** As the instrument would have sent it without these offsets in force. */
+export function withoutOffset(sample: CompassSample, [x, y, z]: Offset): CompassSample {
+  const subtract = (value: number | undefined, offset: number) =>
+    value === undefined ? undefined : Number((value - offset).toFixed(4))
+  const { calHx, calHy, calHz } = sample
+  return { ...sample, calHx: subtract(calHx, x), calHy: subtract(calHy, y), calHz: subtract(calHz, z) }
+}
 
 /** Takes out the tilt, but leaves the instrument's own axes: an offset found along others would be written wrong. */
 export function compensateTilt(sample: CompassSample): CompassSample {

@@ -7,7 +7,7 @@ import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readPressureOffset } from '@/instruments/objects/read-outs'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { isReachable, useDisplacedOffsets } from '../hard-iron'
+import { isReachable, putBackOffset } from '../hard-iron'
 
 /** dBar: what an instrument reads in air. */
 export const atmosphere = { min: 9, max: 11, usual: 9.6 }
@@ -56,7 +56,7 @@ export function usePressureOffset(getInstrument: () => Instrument) {
     if (zeroPressure.value) offset.value = await readAtmosphere(instrument)
     const pressureOffset = Number(offset.value)
     // The compass offsets are saved with it.
-    await useDisplacedOffsets().putBack(instrument)
+    await putBackOffset(instrument)
     await instrument.executeCommand(instrument.protocol.setUser({ pressureOffset }))
     await instrument.saveUserCalibration()
     reportSuccess(`Pressure offset set to ${pressureOffset}`, LogMap.PRESSURE_OFFSET_OK)

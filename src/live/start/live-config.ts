@@ -1,15 +1,4 @@
 import type { Instrument } from '@/instruments/objects/class-lookup'
-import { profilerTypes } from '../records/profilers'
-
-/** The settings that a function test changes and gives back. Those that a family lacks are undefined. */
-export interface InitialInstrumentConfig {
-  filename?: string
-  isSerialOutputEnabled: boolean
-  isSpectrumEnabled: boolean
-  measurementInterval?: number
-  averageInterval?: number
-  numberOfPings?: number
-}
 
 /** What this page reads of an instrument's configuration. */
 export interface LiveConfig {
@@ -32,25 +21,6 @@ const measuringParts = [
 ] as const
 
 export const configOf = (instrument: Instrument) => instrument.config.value as LiveConfig
-
-export function readInitialInstrumentConfig(instrument: Instrument | undefined): InitialInstrumentConfig {
-  if (!instrument || instrument.isVirtual || instrument.family !== 'ORVEX') {
-    return { isSerialOutputEnabled: false, isSpectrumEnabled: false }
-  }
-  const { type } = instrument
-  const { plan, avg, spectrumSettings } = configOf(instrument)
-  const hasPlan = type !== 'drussel' && type !== 'dvl'
-  return {
-    filename: hasPlan ? plan?.filename : undefined,
-    isSerialOutputEnabled: hasPlan && Boolean(plan?.serialOutputEnabled),
-    isSpectrumEnabled: type !== 'drussel' && type !== 'pellix2' && Boolean(spectrumSettings?.enable),
-    ...(profilerTypes.includes(type) && {
-      measurementInterval: plan?.profileInterval,
-      averageInterval: avg?.averageInterval,
-      numberOfPings: avg?.numPings,
-    }),
-  }
-}
 
 /** A Pellix2 that is set up for diagnostics, or to measure nothing, sends nothing that this page could show. */
 export function isValidLiveDataConfig(instrument: Instrument | undefined): boolean {

@@ -1,16 +1,21 @@
-import { writtenBack } from '@/instruments/objects/configuration'
-import type { LiveInstrument } from '@/instruments/objects/class-lookup'
-import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { LogMap } from '../logging/logger'
+import { reportFailure } from '../logging/report-failure'
+import { hasOpenLink, type LiveInstrument } from '../objects/class-lookup'
+import { writtenBack } from '../objects/configuration'
+import { useInstrumentStore } from '../stores/instrument-store'
 
-/** Scripts change settings unseen, and planning must not show the old plan as the instrument's. */
+/** Defaults and scripts change settings unseen, and planning must not show the old plan as the instrument's. */
 export async function rereadSettings(instrument: LiveInstrument): Promise<void> {
+  if (!hasOpenLink(instrument)) return
   try {
     await useInstrumentStore().updateInstrument()
   } catch (failure) {
+    // The end of the link is told by itself.
+    const isNews = hasOpenLink(instrument)
+    reportFailure(failure, LogMap.INSTRUMENT_UPDATE_FAILED, 'Updating instrument failed', isNews)
     forgetSettings(instrument)
-    throw failure
   }
-  if (instrument.eState.value !== 'Command') forgetSettings(instrument)
+  if (instrument.readiness.value !== 'ready') forgetSettings(instrument)
 }
 
 /** For an instrument that can't be asked now. Planning asks for what is missing, and saves no plan without it. */

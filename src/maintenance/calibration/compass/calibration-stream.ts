@@ -1,0 +1,58 @@
+import { LogMap } from '@/instruments/logging/logger'
+import { reportFailure } from '@/instruments/logging/report-failure'
+import type { Instrument } from '@/instruments/objects/class-lookup'
+import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { isOffsetOwed, isReachable, notRestored, setCalibrating } from '../hard-iron'
+import { rereadReplacedPlan, startCompassStream, stopCompassStream, type CompassListener } from './compass-stream'
+
+const offsetsLeftZero =
+  'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
+  'Connect again to have them written back, or switch the instrument off and on.'
+
+/** The stream behind a calibration or verification. Once it has ended the old offsets are back, however it ended. */
+export function createCalibrationStream(instrument: Instrument, putBack: () => Promise<unknown>) {
+  const instrumentStore = useInstrumentStore()
+  /** From the start until the instrument takes commands again. */
+  let isOpen = false
+  let stopListening: (() => void) | undefined
+
+  /** At once, not at Cancel: whoever leaves, disconnects or closes the window without an Update leaves no zeros. */
+  async function restoreInstrument() {
+    await putBack()
+    if (isReachable(instrument)) await rereadReplacedPlan(instrument)
+    else if (isOffsetOwed(instrument)) reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
+  }
+
+  return {
+    isOpen: () => isOpen,
+    /** `prepare` sees to the offsets first. Gives whether the samples come, and reports when they don't. */
+    async start(live: OrvexInstrument, prepare: () => Promise<void>, listener: CompassListener): Promise<boolean> {
+      setCalibrating(live, true)
+      try {
+        await prepare()
+        stopListening = await startCompassStream(live, listener)
+        isOpen = true
+      } catch (failure) {
+        reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
+        await restoreInstrument()
+      }
+      return isOpen
+    },
+    /** False when the instrument won't stop. It is asked again with the next click. */
+    async end(): Promise<boolean> {
+      stopListening?.()
+      stopListening = undefined
+      const hasStopped = !isReachable(instrument) || (await stopCompassStream(instrument))
+      isOpen = !hasStopped && isReachable(instrument)
+      if (!isOpen) await restoreInstrument()
+      else if (isOffsetOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
+      return hasStopped
+    },
+    /** Other pages stay covered for as long as they would work with a zeroed compass. */
+    coverOtherPages(): void {
+      if (isReachable(instrument)) setCalibrating(instrument, isOpen || isOffsetOwed(instrument))
+      else if (instrument === instrumentStore.instrument) instrumentStore.isStreamingCalibration = false
+    },
+  }
+}
