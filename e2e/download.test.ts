@@ -141,9 +141,9 @@ describe('over FTP', () => {
       await dialog.getByRole('button', { name: answer }).click()
       await dialog.waitFor({ state: 'detached' })
     }
-    await leave('Keep downloading')
+    await leave('Let it finish')
     expect(await user.button('Cancel').isEnabled()).toBe(true)
-    await leave('Leave the page')
+    await leave('End it now')
     await user.expectTold('Download canceled after 0 of 4 files.')
     await user.goTo('/downloadData')
   })

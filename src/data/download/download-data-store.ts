@@ -4,7 +4,13 @@ import { LogMap } from '@/instruments/logging/logger'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { reportFailedRead } from '@/instruments/stores/report-failed-read'
-import { groupRecorderFiles, mainLabelOf, type DownloadFileGroup, type RecorderFile } from './recorder-files'
+import {
+  groupRecorderFiles,
+  hideAveragedRaw,
+  mainLabelOf,
+  type DownloadFileGroup,
+  type RecorderFile,
+} from './recorder-files'
 
 /** What the page says after a download. */
 export interface DownloadMessages {
@@ -19,7 +25,7 @@ export const emptyDownloadMessages: DownloadMessages = { message: '', details: [
 /** The recorder of the connected instrument as it was last listed. */
 export const useDownloadDataStore = defineStore('downloadData', () => {
   const fileList = shallowRef<RecorderFile[]>([])
-  const datasets = shallowRef<{ groups: DownloadFileGroup[]; mainLabel?: string }>({ groups: [] })
+  const datasets = shallowRef<DownloadFileGroup[]>([])
   const downloadMessages = shallowRef(emptyDownloadMessages)
   const hasFiles = ref(false)
   const isReadingFiles = ref(false)
@@ -27,11 +33,9 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
   const hasListingFailed = ref(false)
   const isRawDataIncluded = ref(false)
 
-  const fileGroupList = computed(() => {
-    const { groups, mainLabel } = datasets.value
-    if (isRawDataIncluded.value) return groups
-    return groups.map(group => ({ ...group, extensions: group.extensions.filter(label => label !== mainLabel) }))
-  })
+  const fileGroupList = computed(() =>
+    isRawDataIncluded.value ? datasets.value : datasets.value.map(withoutRawLabels),
+  )
 
   function updateDownloadMessages(change: Partial<DownloadMessages>): void {
     downloadMessages.value = { ...downloadMessages.value, ...change }
@@ -46,11 +50,10 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
       clearDownloadMessages()
       isReadingFiles.value = true
       const listing = (await instrument.listFiles().finally(() => (isReadingFiles.value = false))) as RecorderFile[]
-      const mainLabel = mainLabelOf(instrument.type)
       fileList.value = listing
       hasListingFailed.value = false
       hasFiles.value = listing.length > 0
-      datasets.value = { groups: groupRecorderFiles(listing, mainLabel), mainLabel }
+      datasets.value = groupRecorderFiles(listing, mainLabelOf(instrument.type))
     } catch (failure) {
       hasListingFailed.value = true
       reportFailedRead(failure, LogMap.READ_FILES_ERROR, 'Failed to read files')
@@ -70,6 +73,12 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
     clearDownloadMessages,
   }
 })
+
+/** The labels then tell what a download brings; the dataset keeps all its files. */
+function withoutRawLabels(group: DownloadFileGroup): DownloadFileGroup {
+  const fetched = hideAveragedRaw(group.files)
+  return { ...group, extensions: group.extensions.filter((_, index) => fetched.includes(group.files[index])) }
+}
 
 /** The current instrument, if it has a recorder with files. */
 export function requireRecorder(): OrvexInstrument {

@@ -10,7 +10,7 @@ export const diagnosticsMessages = defineMessages({
   diagnostics: { en: 'Diagnostics', de: 'Diagnose', fr: 'Diagnostic', es: 'Diagnóstico', pt: 'Diagnóstico', ja: '診断', zh: '诊断' },
   resetsCalibration: {
     en: 'This can also reset the compass calibration and the pressure offset. Check both before you deploy.',
-    de: 'Dabei können auch die Kompasskalibrierung und der Druck-Offset zurückgesetzt werden. Prüfen Sie beide vor dem Einsatz.',
+    de: 'Dabei können auch die Kompasskalibrierung und der Druckoffset zurückgesetzt werden. Prüfen Sie beide vor dem Einsatz.',
     fr: 'Cela peut aussi réinitialiser l’étalonnage du compas et le décalage de pression. Vérifiez-les avant le déploiement.',
     es: 'Esto también puede restablecer la calibración de la brújula y el offset de presión. Compruebe ambos antes del despliegue.',
     pt: 'Isso também pode redefinir a calibração da bússola e o offset de pressão. Verifique ambos antes da implantação.',

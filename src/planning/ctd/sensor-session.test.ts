@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { pass } from '@/engine/firmware/test-instrument'
@@ -20,6 +21,7 @@ const refusal = errorElement('FAILED', 'low battery')
 /** The page, with a sensor behind a port that takes a second to open. */
 function openPage(isDesktop = true) {
   vi.useFakeTimers()
+  setActivePinia(createPinia())
   vi.spyOn(console, 'error').mockReturnValue()
   const { port, sensor } = createSensorPort()
   const connection = { ...port, setDisconnectListener: vi.fn(), disconnect: vi.fn(async () => undefined) }
@@ -112,6 +114,17 @@ it('samples at once and every five seconds, but not during another command, a pa
   leave()
   await wait(20_000)
   expect([countSamples(), told]).toEqual([3, []])
+})
+
+it('tells once that the sensor sends more than is read, until that is mended', async () => {
+  const { sensor, session, told } = await openSensor()
+  const withSalinity = 'TS\r\n8.12, 3.51, 10.25, 35.01, 21 Dec 2026, 12:00:00\r\n<Executed/>\r\n'
+  for (const refusal of [withSalinity, undefined, withSalinity]) {
+    sensor.order({ at: 'TS', refusal })
+    await wait(20_000)
+    expect(session.sample.value.valid).toBe(refusal === undefined)
+  }
+  expect(told).toEqual(Array(2).fill(expect.stringContaining('"Set Tavrel parameters"')))
 })
 
 it.each(['ResetEC', 'InitLogging', 'OutputSal', 'SyncMode', 'QS'])(

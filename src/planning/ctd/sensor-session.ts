@@ -3,6 +3,7 @@ import { sleepUnlessAborted } from '@/base/timing'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
+import { useRunningWork } from '@/instruments/running-work/running-work'
 import { toConfigurationNode, type ConfigurationNode } from './configuration-tree'
 import { Sbe37Sm } from './driver/sbe37-sm'
 import type { OpenConnection, SensorLink } from './use-sensor-link'
@@ -26,6 +27,7 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
     () => link.isConnecting || [isSampling, isResetting, isSettingDefaults, isDeploying].some(flag => flag.value),
   )
   let timer: ReturnType<typeof setInterval> | undefined
+  let hasSampleFailed = false
   closed.addEventListener('abort', pause)
 
   async function open(): Promise<void> {
@@ -73,9 +75,19 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
 
   async function takeSample(): Promise<void> {
     if (isBusy.value) return
-    await run(isSampling, 'Error whe reading a sample', async () => {
+    isSampling.value = true
+    try {
       sample.value = { valid: true, ...(await sensor.takeSample()) }
-    })
+      hasSampleFailed = false
+    } catch (failure) {
+      // Once: a sensor that sends more than our instruments read fails every time.
+      const notice = 'Error whe reading a sample. "Set Tavrel parameters" sets what the sensor sends.'
+      if (!closed.aborted && !hasSampleFailed) reportFailure(failure, LogMap.CTD_COMMAND_ERROR, notice)
+      hasSampleFailed = true
+      sample.value = { ...sample.value, valid: false }
+    } finally {
+      isSampling.value = false
+    }
   }
 
   const setDefaults = () =>
@@ -114,11 +126,12 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
     return true
   }
 
+  /** Cut short, it leaves the sensor half set. */
   async function run(isRunning: Ref<boolean>, notice: string, work: () => Promise<void>): Promise<boolean> {
     if (!isFree(notice)) return false
     isRunning.value = true
     try {
-      await work()
+      await useRunningWork().run({ name: 'ctdSensor', needs: 'window', cancel: () => void link.disconnect() }, work)
       return true
     } catch (failure) {
       if (!closed.aborted) reportFailure(failure, LogMap.CTD_COMMAND_ERROR, notice)

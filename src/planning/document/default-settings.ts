@@ -19,7 +19,7 @@ const samplingRate = () => number('samplingRate', 1, { min: 1, max: 8, units: 'H
 const autoMeasurementLoad = () => checkbox('autoMeasurementLoad', true, tooltip('autoMeasurementLoad'))
 const measurementLoad = () =>
   number('measurementLoad', 50, { min: 0, max: 100, step: 1, units: '%', ...tooltip('measurementLoad') })
-const numBeams = () => field('numBeams', 3, { min: 1, max: 5 })
+const numBeams = () => field('numBeams', 3, { min: 1, max: 5, ...whole })
 const bandwidthSelection = (value: Bandwidth) => select('bandwidthSelection', value, Object.values(Bandwidth))
 
 /** How each kind of measurement is set up. */
@@ -179,7 +179,7 @@ function makeWaveProcessing() {
 
 function makeEchosounder() {
   const { number, checkbox, selectNumber } = fieldsUnder('settings.measurement.echoSounder.')
-  const frequency = { min: 6000, max: 6000, step: 1, units: 'Hz' }
+  const frequency = { min: 6000, max: 6000, step: 1, units: 'kHz' }
   const rawInterval = { min: 0, max: 100, step: 1, ...seconds }
   return {
     samplingRate: selectNumber('samplingRate', 1, [1, 2, 4, 8, 16, 32, 64], { units: 'Hz' }),

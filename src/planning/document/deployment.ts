@@ -57,6 +57,11 @@ export function describeMoment(now: Date) {
   }
 }
 
+const ledWords: Partial<Record<string, string>> = { [LedMode.ON]: 'ON', [LedMode.ON24H]: 'ON24H' }
+
+/** The planned "LED status" as the instrument is told it. */
+export const ledWordOf = ({ led }: Deployment): string => ledWords[led.value] ?? 'OFF'
+
 function makeDefaultDeployment(now: Date) {
   const { field, popup, checkbox, select } = fieldsUnder('')
   const info: DeploymentInfo = {

@@ -59,6 +59,15 @@ export function normalizeField(field: DeploymentField): void {
   }
 }
 
+/** Of what is chosen, a file may bring a value that this instrument doesn't offer. */
+export function chooseNearest(...fields: DeploymentField<number>[]): void {
+  for (const field of fields) {
+    const distance = ({ value }: FieldOption) => Math.abs(Number(value) - field.value)
+    const [nearest] = (field.options ?? []).toSorted((a, b) => distance(a) - distance(b))
+    if (nearest) field.value = Number(nearest.value)
+  }
+}
+
 export function normalizeFields(...fields: DeploymentField[]): void {
   for (const field of fields) normalizeField(field)
 }

@@ -19,10 +19,10 @@ export const measurementLoadStep = (maxPings: number) => (maxPings > 100 ? 0.1 :
 
 export function maxAveragePings({ document, snapshot, modules }: EngineContext): number {
   if (snapshot.config.avg === undefined) return 0
-  const { instrument, application } = document.context
+  const { instrument } = document.context
   const { average } = document.settings
   const isInSequence = configuredValue(snapshot, 'avg', 'multiplexorSelection') === MultiplexorSelection.BeamsInSequence
-  const ping = averagePing(average, application.waveMeasurements.value, Number(isInSequence))
+  const ping = averagePing(document, Number(isInSequence))
   return modules.calcMaxPingsAI(
     instrument.frequency.value,
     average.averageInterval.value,

@@ -42,9 +42,6 @@ test.each(families)('whatever is edited in the plan of a %s, it stays sound and 
 
 const valuesOf = (document: Deployment) => listFields(document).map(({ label, value }) => `${label}=${value}`)
 
-/** No row lets these be typed, and the engine does not bound them. */
-const neverTyped = /velocityRange$/
-
 function editAtRandom(document: Deployment, random: () => number): string {
   if (random() < 0.03) return (document.info.swMode = pick(random, ['user', 'advanced', 'developer'] as const))
   const { instrument, application, ...surroundings } = document.context
@@ -57,11 +54,11 @@ function editAtRandom(document: Deployment, random: () => number): string {
   return `${field.label} = ${field.value}`
 }
 
-function valueFor({ value, options, control, label, min = 0, max = 100 }: DeploymentField, random: () => number) {
+function valueFor({ value, options, control, min = 0, max = 100 }: DeploymentField, random: () => number) {
   if (typeof value === 'boolean') return !value
   if (control === 'select' && options?.length) return pick(random, options).value
   if (typeof value !== 'number') return value
-  if (!neverTyped.test(label) && random() < 0.3) return pick(random, [0, -1, -1e9, 1e9, min, max])
+  if (random() < 0.3) return pick(random, [0, -1, -1e9, 1e9, min, max])
   return Math.max(min, Number((min + random() * (max - min)).toFixed(Number.isInteger(min) ? 0 : 2)))
 }
 

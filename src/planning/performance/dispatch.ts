@@ -70,7 +70,7 @@ export function dispatchTo(instances: ModuleInstances, type: string): PlanningOp
     getPellixVertVelRange: (...range) => v2Shared.getVertVelRange(...range),
   }
   if (pellix) {
-    operations.getTotalMemory = () => (3600 * pellix.getBytesPerSecond()) / 1_048_576
+    operations.getTotalMemory = () => (3600 * pellix.getBytesPerSecond()) / 1e6
     operations.getTotalPower = () => 1000 * pellix.getWatts()
   }
   if (type === 'horizontalProfiler2D') operations.fGetMaxProfRange = (...head) => bb2dShared.fGetMaxProfRange(...head)

@@ -1,5 +1,5 @@
 import { Bandwidth } from '@/instruments/planning-types/enumerations'
-import type { AverageSettings } from '../document/deployment'
+import type { Deployment } from '../document/deployment'
 import type { AveragePing, Reception } from './module-interfaces'
 
 /** The runs of arguments that several operations of the modules share. */
@@ -16,8 +16,14 @@ export const bandwidthValue = (selection: string) => (selection === Bandwidth.Br
 export const pellixBandwidthCode = (selection: string) =>
   selection === Bandwidth.Broad ? 1 : selection === Bandwidth.Ultra ? 2 : 0
 
-export function averagePing(average: AverageSettings, sharesTime: boolean, multiplexer = 0): AveragePing {
-  const { cellSize, numCells, blankingDistance, numBeams } = average
+export function averagePing(
+  { context, settings }: Deployment,
+  multiplexer = 0,
+  hasBurst = context.application.waveMeasurements.value,
+): AveragePing {
+  const { cellSize, numCells, blankingDistance, numBeams } = settings.average
+  // A Veyra is never set to a burst that would share the average's time.
+  const sharesTime = hasBurst && context.instrument.type.value !== 'veyra'
   const cells = [cellSize.value, numCells.value, blankingDistance.value] as const
   return [...cells, multiplexer, numBeams.value, false, false, sharesTime, 0, false]
 }

@@ -85,7 +85,7 @@ test.each([
   // And 1024 of 10 + 76 + 12 bytes.
   ['Ondrel Profiler 1', { 'application.waveMeasurements': true }, (720 * (6 * 470 + 1024 * 98)) / 1e6],
   // 16 a second of 70 + 28 + 8 + 108 bytes, for a tenth of one day.
-  ['Pellix Current', {}, (8640 * 16 * 214) / 1048576],
+  ['Pellix Current', {}, (8640 * 16 * 214) / 1e6],
 ])('the memory of a %s with %j is that of its records', async (model, values, megabytes) => {
   const { performance } = (await openPlan(model)).edit(document => setValues(document, values))
   expect(performance.memoryUsage.value).toBeCloseTo(megabytes, 2)
@@ -94,7 +94,7 @@ test.each([
 test('a Pellix2 without an interval measures all the time', async () => {
   const snapshot = snapshotOf('Pellix Current', { burst: { measurementInterval: 0, duration: 0 } })
   snapshot.limits.burst = { measurementInterval: { ranges: [{ min: 0, max: 86400 }] } }
-  expect((await openPlan(snapshot)).document.performance.memoryUsage.value).toBeCloseTo((86400 * 16 * 214) / 1048576, 2)
+  expect((await openPlan(snapshot)).document.performance.memoryUsage.value).toBeCloseTo((86400 * 16 * 214) / 1e6, 2)
 })
 
 test('a plan that does what the instrument is set to needs the power that the instrument reports', async () => {

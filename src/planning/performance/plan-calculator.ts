@@ -86,7 +86,7 @@ export function createPlanCalculator(
         frequency.value,
         average.averageInterval.value,
         average.numPings.value,
-        ...averagePing(average, burstProfile.value),
+        ...averagePing(document, 0, burstProfile.value),
         burstProfile.value ? burst.measurementInterval.value : 1,
       ),
     getMemoryUsageTotal,

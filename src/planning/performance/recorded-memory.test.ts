@@ -33,7 +33,7 @@ test.each([
   const { sources } = simulator.instrument.measure()
   const counters = sources.map(() => 0)
   const bytesPerHour = Buffer.concat([...makeRecords(sources, 0, hourMs, counters)]).length
-  const recordedMb = (30 * 24 * bytesPerHour) / (model.startsWith('Pellix') ? 2 ** 20 : 1e6)
+  const recordedMb = (30 * 24 * bytesPerHour) / 1e6
   const ratio = Number(store.deployment.performance.memoryUsage.value) / recordedMb
   expect(ratio).toBeGreaterThan(0.99)
   expect(ratio).toBeLessThan(1.15)

@@ -162,6 +162,8 @@ async function ask<T>(instrument: OrvexInstrument, transfer: Transfer, command: 
     return await runUnlessCanceled(transfer, command)
   } catch (failure) {
     const { device } = instrument
+    // It is slow or disturbed, and not asleep: a break would get into the reply that may still come.
+    instrument.timeLastCommand = Date.now()
     if (!isRefusal(failure) && device.isConnected) {
       await runUnlessCanceled(transfer, () => skipUntilQuiet(device.getMainReadStream(), quietMs, end - Date.now()))
     }

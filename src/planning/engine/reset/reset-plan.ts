@@ -37,6 +37,10 @@ function restoreDefaults({ document }: EngineContext) {
   document.context.application = defaults.context.application
   document.settings = defaults.settings
   document.performance = defaults.performance
+  // They were chosen for the start that was planned, whose time ends here too.
+  document.name = defaults.name
+  document.startNow = defaults.startNow
+  document.syncClock = defaults.syncClock
   // The environment keeps its values, but not the choices that the instrument before this one took away.
   for (const name of ['orientation', 'mounting', 'geography'] as const) {
     document.context.environment[name].options = defaults.context.environment[name].options

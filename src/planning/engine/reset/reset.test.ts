@@ -4,7 +4,7 @@ import type { DeploymentField } from '../../document/field'
 import type { InstrumentSnapshot } from '../../document/snapshot'
 import { createPlanningModules } from '../../performance/planning-modules'
 import { createDeploymentBuilder } from '../deployment-builder'
-import { memberAt, openPlan, snapshotOf } from '../test-plans'
+import { memberAt, openPlan, setValues, snapshotOf } from '../test-plans'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -184,6 +184,14 @@ test('choices that one instrument took away are there again for the next', async
   expect(optionsOf(deep.context.environment.geography)).toEqual(['Deep water', 'Arctic region'])
   const next = await reset(snapshotOf('Welm600'), false, deep)
   expect(optionsOf(next.context.environment.geography)).toEqual(expect.arrayContaining(['Coastal water', 'Open ocean']))
+})
+
+test('the next plan takes over neither the name nor the start of the one before', async () => {
+  const former = (await openPlan('Pellix Current')).edit(document =>
+    setValues(document, { name: 'Fjord', startNow: false, syncClock: false }),
+  )
+  const { name, startNow, syncClock } = await reset(snapshotOf('Pellix Deep'), false, former)
+  expect([name.value, startNow.value, syncClock.value]).toEqual(['Untitled', true, true])
 })
 
 test.each([

@@ -71,8 +71,7 @@ function countPings(context: EngineContext): number {
     const [cellSize, velocityRange] = [average.cellSize.value, average.velocityRange.value]
     return modules.calcNpings(interval, cellSize, velocityRange, wantedPrecision, ...heard, headType.value)
   }
-  const ping = averagePing(average, document.context.application.waveMeasurements.value)
   return pingsForLoad(average.measurementLoad.value, allowedAveragePings(context), load =>
-    modules.nPingsAvgMeasLoad(load, frequency.value, interval, ...ping, isUpLooking(document)),
+    modules.nPingsAvgMeasLoad(load, frequency.value, interval, ...averagePing(document), isUpLooking(document)),
   )
 }

@@ -5,7 +5,14 @@ import { wholePart } from '../../document/rounding'
 import { hasAverageLimits, hasSyncSupport, limitMax } from '../../document/snapshot'
 import { averagePing } from '../../performance/module-inputs'
 import type { EngineContext } from '../engine-context'
-import { boundWithinLimit, keepOptions, normalizeField, normalizeFields, restoreLimit } from '../field-rules'
+import {
+  boundWithinLimit,
+  chooseNearest,
+  keepOptions,
+  normalizeField,
+  normalizeFields,
+  restoreLimit,
+} from '../field-rules'
 import { allowedAveragePings, allowedBurstPings, normalizePings } from '../pings'
 import { maxProfilingRange, type ProfileSection } from '../ranges'
 import { maxWaveFrequency } from '../waves'
@@ -36,10 +43,9 @@ export function normalizeDocument(context: EngineContext): void {
 function normalizeAverage(context: EngineContext) {
   const { document, snapshot, modules } = context
   if (!hasAverageLimits(snapshot)) return
-  const { instrument, application } = document.context
   const { average } = document.settings
-  const ping = averagePing(average, application.waveMeasurements.value)
-  const min = modules.calcMinAI(instrument.frequency.value, ...ping)
+  normalizeFields(average.velocityRange, average.numBeams, average.zCellSettings.velocityRange)
+  const min = modules.calcMinAI(document.context.instrument.frequency.value, ...averagePing(document))
   boundWithinLimit(average.averageInterval, { min }, snapshot, 'avg', 'averageInterval')
   normalizeField(average.averageInterval)
   normalizePings(average, allowedAveragePings(context))
@@ -55,11 +61,12 @@ function normalizeBurst(context: EngineContext) {
   if (isPellix) {
     limitPellixSamplingRate(context)
     normalizeFields(burst.duration, burst.extendedVelocityRange)
+    chooseNearest(burst.samplingRate, burst.velocityRange, burst.transmitLength, burst.receiveLength)
   }
   normalizePings(burst, allowedBurstPings(context))
   normalizeFields(burst.powerLevel, burst.samplingRate)
   if (!isPellix) {
-    normalizeField(burst.numSamples)
+    normalizeFields(burst.numSamples, burst.velocityRange, burst.numBeams)
     normalizeProfile(context, burst, 'burst')
     makeRoomForBurst(context)
   }

@@ -105,6 +105,11 @@ const cases: Record<string, Case> = {
       'average.telemetrySettings.correlationThreshold': hidden,
     },
   },
+  'waves that a Veyra is never sent take no time from its average': {
+    model: 'Veyra500',
+    edits: { ...waves, 'average.autoMeasurementLoad': false, 'average.measurementLoad': 100 },
+    then: { 'average.numPings': 1022 },
+  },
   'a turbidity sensor excludes waves and needs 12 V': {
     model: profiler,
     edits: { ...waves, 'instrument.digitalInput': true, 'instrument.digitalInputType': 'STM-S' },
@@ -195,6 +200,16 @@ const cases: Record<string, Case> = {
       'burstEffect.horzVelocityRange': shown,
       'burstEffect.horizontalPrecision': hidden,
     },
+  },
+  'what a file brings is bounded too': {
+    model: 'Welm600',
+    edits: { 'average.velocityRange': 99, 'average.numBeams': 9, 'burst.velocityRange': 0 },
+    then: { 'average.velocityRange': 5, 'average.numBeams': 3, 'burst.velocityRange': 1 },
+  },
+  'or becomes the nearest choice': {
+    model: 'Pellix Current',
+    edits: { 'burst.velocityRange': 9, 'burst.transmitLength': 0.5, 'burst.receiveLength': 100 },
+    then: { 'burst.velocityRange': 4, 'burst.transmitLength': 1, 'burst.receiveLength': 16 },
   },
   'the echo sounder takes the place of the velocity': {
     model: 'Pellix Current',

@@ -92,6 +92,16 @@ test('the calendar begins today, and each picker keeps the part of the other', a
   expect(value()).toBe('2099-04-02 23:00:00')
 })
 
+test('a click on its name ticks a box that can be changed', async () => {
+  const { table, onUpdate } = mountTable(
+    { label: 'free', value: false, control: 'checkbox' },
+    { label: 'locked', value: false, control: 'checkbox', readonly: true },
+  )
+  for (const name of table.findAll('[role=rowheader] span')) await name.trigger('click')
+  const states = table.findAll('[role=checkbox]').map(box => box.attributes('aria-checked'))
+  expect([states, onUpdate.mock.calls.length]).toEqual([['true', 'false'], 1])
+})
+
 test('draws required rows only, and advanced ones on demand', async () => {
   const { table } = mountTable(
     { label: 'context.length', value: 30, units: 'days' },

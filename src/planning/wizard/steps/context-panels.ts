@@ -51,6 +51,12 @@ export function listHardwarePanels({ context: { instrument } }: Deployment): Pan
   return [identity, ...fitted.map((panel): Panel => ({ ...panel, frame: 'closed' }))]
 }
 
+/** To be read before a start: nobody misses a sensor that was never sampled until the season is over. */
+export function listSensorPanels(deployment: Deployment): Panel[] {
+  const panels = listHardwarePanels(deployment).filter(({ name }) => name.startsWith('ExternalSensor'))
+  return panels.map(panel => ({ ...panel, frame: 'fixed' }))
+}
+
 type Choice = keyof ApplicationGroup
 
 const choicesByFamily: Record<string, Choice[] | undefined> = {

@@ -1,3 +1,4 @@
+import { formatInstant, parseInstant } from '@/components/fields/date-time-text'
 import { supportsWaveProcessing } from '@/instruments/planning-types/predicates'
 import type { Deployment } from '../../document/deployment'
 import { pickRows, shownAs, type Panel } from './panel'
@@ -17,7 +18,12 @@ export function listTelemetryPanels(deployment: Deployment): Panel[] {
   return [velocity]
 }
 
-export function listDeploymentPanels(deployment: Deployment, showAdvanced: boolean, isForReading = false): Panel[] {
+export function listDeploymentPanels(
+  deployment: Deployment,
+  showAdvanced: boolean,
+  isForReading = false,
+  startHint?: string,
+): Panel[] {
   const { comments, customCommands, serialOutput } = deployment
   const rows = [
     deployment.name,
@@ -27,10 +33,22 @@ export function listDeploymentPanels(deployment: Deployment, showAdvanced: boole
     shownAs(serialOutput, { required: showAdvanced }),
     ...pickRows(deployment, 'startNow', 'useUTC'),
     // Nobody shall confirm a time that the start will ignore.
-    ...(isForReading && deployment.startNow.value ? [] : [deployment.time]),
+    ...(isForReading && deployment.startNow.value ? [] : [shownAs(deployment.time, { hint: startHint })]),
     deployment.syncClock,
   ]
   return [{ name: 'DeploymentSettings', tables: [rows] }]
+}
+
+/**
+ * The planned start by the clocks of its day, where they will have changed by then. The instrument is set by today's, and
+ * does not follow them.
+ */
+export function startAfterClockChange(deployment: Deployment, now = new Date()): string | undefined {
+  const { startNow, syncClock, useUTC, time } = deployment
+  const planned = parseInstant(time.value, false)
+  if (startNow.value || !syncClock.value || useUTC.value || planned === undefined) return undefined
+  const shiftMinutes = now.getTimezoneOffset() - new Date(planned).getTimezoneOffset()
+  return shiftMinutes === 0 ? undefined : formatInstant(planned + 60_000 * shiftMinutes, false).slice(0, -3)
 }
 
 function averageTelemetry({ settings }: Deployment): Panel {

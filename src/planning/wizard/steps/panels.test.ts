@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { validLanguages, type MessageGroup } from '@/i18n/messages'
 import { planningMessages } from '@/i18n/planning/planning-messages'
 import { createTranslator } from '@/i18n/translator'
@@ -8,7 +8,7 @@ import { openPlan, savedInstruments, setValues } from '../../engine/test-plans'
 import { isOpenAtWidth, listEffectPanels, listSettingsPanels } from '../summary/summary-panels'
 import { listApplicationPanels, listEnvironmentPanels, listHardwarePanels } from './context-panels'
 import { listMeasurementPanels } from './measurement-panels'
-import { listDeploymentPanels, listTelemetryPanels } from './output-panels'
+import { listDeploymentPanels, listTelemetryPanels, startAfterClockChange } from './output-panels'
 import { lockPanel, type Panel } from './panel'
 
 const t = createTranslator(planningMessages, 'en')
@@ -118,10 +118,24 @@ test.each([
 
 test('the deployment time is only put up for confirmation when the start will keep it', async () => {
   const plan = await planFor('Welm')
-  const showsTime = (isRead: boolean) => listDeploymentPanels(plan, false, isRead)[0].tables[0].includes(plan.time)
+  const showsTime = (isRead: boolean) =>
+    listDeploymentPanels(plan, false, isRead)[0].tables[0].some(({ label }) => label === plan.time.label)
   expect([showsTime(false), showsTime(true)]).toEqual([true, false])
   plan.startNow.value = false
   expect(showsTime(true)).toBe(true)
+})
+
+test.each([
+  ['2026-12-15T12:00Z', {}, '2027-04-10 13:00'],
+  ['2027-06-15T12:00Z', { time: '2027-12-01 00:30:00' }, '2027-11-30 23:30'],
+  ['2027-04-01T12:00Z', {}, undefined],
+  ['2026-12-15T12:00Z', { useUTC: true }, undefined],
+])('on %s in Oslo, with %j, the start is %s by the clocks of its day', async (now, values, start) => {
+  vi.stubEnv('TZ', 'Europe/Oslo')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const plan = await planFor('Welm')
+  setValues(plan, { startNow: false, useUTC: false, time: '2027-04-10 12:00:00', ...values })
+  expect(startAfterClockChange(plan, new Date(now))).toBe(start)
 })
 
 test('the summary follows the window only where that is clearly wide or narrow', () => {
