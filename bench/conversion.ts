@@ -5,7 +5,13 @@
  */
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { makePointVelocities, makeProfiles, useConversionPage, writeLongRecording } from '../e2e/helpers/converting'
+import {
+  makePointVelocities,
+  makeProfiles,
+  makeThreeKinds,
+  useConversionPage,
+  writeLongRecording,
+} from '../e2e/helpers/converting'
 import { startApplication } from '../e2e/harness'
 import { measureBareWrite } from './support/bare-write'
 import { measurePlainFraming } from './support/plain-framing'
@@ -25,6 +31,7 @@ const unitsFile = page.getByRole('checkbox', { name: 'Units file' })
 
 try {
   await writeLongRecording(join(folder, 'profiles.orvex'), makeProfiles(2000), inputBytes)
+  await writeLongRecording(join(folder, 'three.orvex'), makeThreeKinds(1000), inputBytes)
   await writeLongRecording(join(folder, 'points.plx2'), makePointVelocities(4000), inputBytes)
   const results: Round[] = []
   while (results.length < rounds) results.push(await measureRound())
@@ -44,7 +51,10 @@ async function measureRound() {
   const zip = await measureExport('out.zip')
   await converter.select('Output Format', 'Matlab')
   const mat = await measureExport('out.mat')
-  return { bareSpeed, profiles, zip, mat, points: await measureRecording('points.plx2') }
+  await converter.open()
+  await converter.scan('three.orvex')
+  const threeTables = await measureExport('out.zip')
+  return { bareSpeed, profiles, zip, mat, threeTables, points: await measureRecording('points.plx2') }
 }
 
 async function measureRecording(name: string) {
@@ -65,13 +75,13 @@ async function measureExport(output: string): Promise<Export> {
 /** Of each figure the best round counts. */
 function print(results: Round[]): void {
   const shortest = (msOf: (round: Round) => number) => Math.min(...results.map(msOf))
-  const [{ profiles, zip, mat }] = results
+  const [{ profiles, zip, mat, threeTables }] = results
   const csvMs = shortest(round => round.profiles.csv.ms)
   const csvSpeed = profiles.csv.bytes / 1000 / csvMs
   const percent = ((100 * csvSpeed) / Math.max(...results.map(round => round.bareSpeed))).toFixed(0)
   const against = (ms: number, plainMs: number, plain: string) =>
     `${seconds(ms)}, ${(ms / plainMs).toFixed(2)} times ${plain}`
-  const againstCsv = (kind: 'zip' | 'mat') => {
+  const againstCsv = (kind: 'zip' | 'mat' | 'threeTables') => {
     const ms = shortest(round => round[kind].ms)
     return against(ms, csvMs, 'the CSV export')
   }
@@ -84,8 +94,9 @@ function print(results: Round[]): void {
   console.log(`average velocity, ${megabytes(inputBytes)}
   scan: ${againstFraming('profiles', ({ scanMs }) => scanMs)}
   CSV:  ${seconds(csvMs)}, ${csvSpeed.toFixed(0)} MB/s of text, ${percent} % of a bare WebSocket (goal: 60 %)
-  zip:  ${againstCsv('zip')} (goal: at most 1.5), ${megabytes(zip.bytes)}
+  zip:  ${againstCsv('zip')} (goal: at most 1.15), ${megabytes(zip.bytes)}
   MAT:  ${againstCsv('mat')} (goal: at most 2), ${megabytes(mat.bytes)}
+  zip of three tables: ${againstCsv('threeTables')} (goal: at most 1.4), ${megabytes(threeTables.bytes)}
 velocimeter, ${megabytes(inputBytes)}
   scan: ${againstFraming('points', ({ scanMs }) => scanMs)}
   CSV:  ${againstFraming('points', ({ csv }) => csv.ms)}`)

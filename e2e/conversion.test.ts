@@ -1,6 +1,5 @@
 import { readdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Worker } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import {
   makeProfiles,
@@ -49,7 +48,8 @@ async function dropAtEdgeOfField(name: string): Promise<void> {
 }
 
 beforeAll(async () => {
-  application = await startApplication({ isQuiet: true })
+  // The page must show the instrument's clock, not that of this computer.
+  application = await startApplication({ isQuiet: true, env: { TZ: 'Asia/Tokyo' } })
   converter = useConversionPage(application)
 })
 afterAll(() => application.stop())
@@ -109,9 +109,7 @@ test('several files are refused until they are to be merged, and a range narrows
   await checkBox('Average Velocity DF7 (300 entries)').check()
   await checkBox('Select range to export').check()
   const startField = page.getByRole('textbox', { name: 'Start Time' })
-  // Moved by whole hours, so that the test holds in any time zone.
-  const shown = await startField.inputValue()
-  await startField.fill(new Date(Date.parse(`${shown}Z`) + 9 * 3_600_000).toISOString().slice(0, 19).replace('T', ' '))
+  await startField.fill(new Date(recordingStart + 9 * 3_600_000).toISOString().slice(0, 19).replace('T', ' '))
   await startField.press('Enter')
   await converter.convert('merged.csv')
   await page.keyboard.press('Control+Alt+N')
@@ -183,7 +181,7 @@ test('a full disk, a missing matrix, a cancel, a dead worker and a lost input sa
   await expectOldFile()
 })
 
-test('a zip file of many pieces is whole; a cancel or a dead compressor leaves no file and no worker', async context => {
+test('a zip file of many pieces is whole; a cancel, a full disk and a closed page leave the old file', async context => {
   requireForeignReaders(context)
   const { page } = application
   await writeLongRecording(pathOf('long.orvex'), profiles, 3e6)
@@ -194,25 +192,35 @@ test('a zip file of many pieces is whole; a cancel or a dead compressor leaves n
   const [zip, table] = await readWithPython<[ZipContent, Table]>(pathOf('long.zip'), pathOf('long.csv'))
   expect(zip['Average Velocity DF7.csv'].join('\n') === table.join('\n')).toBe(true)
 
-  await writeLongRecording(pathOf('longer.orvex'), profiles, 60e6)
-  await converter.choose('longer.orvex')
   await checkBox('Units file').check()
-  async function interrupt(action: (compressor: Worker) => Promise<unknown>) {
-    // Without the disk's answers it can't finish before the action.
+  const old = await readFile(pathOf('long.zip'))
+  const names = ['long.csv', 'long.orvex', 'long.zip']
+  async function beginAnew() {
     const releaseDisk = await converter.stallDisk()
-    const starting = page.waitForEvent('worker', worker => worker.url().includes('deflate-worker'))
-    await converter.start('never.zip')
-    await action(await starting)
-    await releaseDisk()
+    await converter.start('long.zip')
+    await expect.poll(() => readdir(application.folder)).toHaveLength(4)
+    return releaseDisk
+  }
+  const expectOldFile = async () => {
+    await expect.poll(() => readdir(application.folder)).toEqual(names)
+    expect((await readFile(pathOf('long.zip'))).equals(old)).toBe(true)
+    await expect.poll(() => page.workers()).toEqual([])
   }
 
-  await interrupt(() => converter.cancelButton.click())
+  const releaseDisk = await beginAnew()
+  await converter.cancelButton.click()
   await converter.waitForStatus('Canceled')
-  const dieAfterNextReply = '{ const post = postMessage; postMessage = (...given) => { post(...given); close() } }'
-  await interrupt(compressor => compressor.evaluate(dieAfterNextReply))
-  expect(await dismiss('Conversion Error')).toContain('The compression ended unexpectedly')
-  expect(await readdir(application.folder)).toEqual(['long.csv', 'long.orvex', 'long.zip', 'longer.orvex'])
-  await expect.poll(() => page.workers()).toEqual([])
+  await expectOldFile()
+  await releaseDisk()
+
+  await symlink('/dev/full', pathOf('full.zip'))
+  await converter.start('full.zip')
+  expect(await dismiss('Conversion Error')).toMatch(/space/)
+  await rm(pathOf('full.zip'))
+
+  await beginAnew()
+  await page.reload()
+  await expectOldFile()
 })
 
 test('a conversion whose page was left is there on coming back, and its end is notified', async () => {

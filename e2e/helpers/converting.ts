@@ -2,7 +2,13 @@ import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writePointVelocity } from '../../simulator/records/point-velocity'
 import { lookAtSea } from '../../simulator/records/sea'
-import { writeAverageProfile, writeText, type Measurement } from '../../simulator/records/writers'
+import {
+  writeAverageProfile,
+  writeEcho,
+  writeText,
+  writeVelocity,
+  type Measurement,
+} from '../../simulator/records/writers'
 import type { Application } from '../harness'
 
 export const recordingStart = Date.UTC(2025, 2, 1)
@@ -19,6 +25,12 @@ export const opening = writeText(
 )
 export const makeProfiles = (count: number): Buffer[] =>
   Array.from({ length: count }, (_, i) => writeAverageProfile(measureAt(i)))
+/** Profiles with a burst's velocity and an echo beside every tenth. */
+export const makeThreeKinds = (count: number): Buffer[] =>
+  Array.from({ length: count }, (_, i) => measureAt(i)).flatMap((measurement, i) => [
+    writeAverageProfile(measurement),
+    ...(i % 10 === 0 ? [writeVelocity(0x15, measurement), writeEcho(measurement, 500)] : []),
+  ])
 export const makePointVelocities = (count: number): Buffer[] =>
   Array.from({ length: count }, (_, i) =>
     writePointVelocity(

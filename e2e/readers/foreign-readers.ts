@@ -25,7 +25,7 @@ export function requireForeignReaders({ skip }: Pick<TestContext, 'skip'>): void
   skip('Skipped: Python with scipy is missing')
 }
 
-/** What Python's csv, zipfile and scipy find in the files, each read by its extension. Fields are cut at semicolons. */
+/** What Python's csv, zipfile and scipy find in the files, each read by its extension. */
 export async function readWithPython<Contents extends unknown[]>(...paths: string[]): Promise<Contents> {
   const { stdout } = await promisify(execFile)(python ?? 'python3', ['-W', 'error', script, ...paths], {
     maxBuffer: 2 ** 28,

@@ -4,7 +4,9 @@ import scipy.io
 
 
 def read_table(text):
-    return list(csv.reader(io.StringIO(text, newline=''), delimiter=';', quoting=csv.QUOTE_NONE))
+    # Every header begins with "idx".
+    delimiter = text[3:4].strip('\n') or ';'
+    return list(csv.reader(io.StringIO(text, newline=''), delimiter=delimiter))
 
 
 def read_zip(path):

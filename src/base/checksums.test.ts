@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { crc16, crc32, crc32OfJson, wordChecksum } from '@/base/checksums'
+import { crc16, crc32, crc32OfJson, joinCrc32, wordChecksum } from '@/base/checksums'
 
 const ascii = (text: string) => new TextEncoder().encode(text)
 
@@ -36,6 +36,7 @@ it('gives the published check values of both CRCs', () => {
   expect(crc32('123456789')).toBe(0xcbf43926)
   expect(crc32(ascii('x123456789x').subarray(1, -1))).toBe(0xcbf43926)
   expect(crc32([])).toBe(0)
+  expect(joinCrc32(crc32('1234'), crc32('56789'), 5)).toBe(0xcbf43926)
   expect(crc32('Trøndelag')).toBe(crc32(ascii('Trøndelag').buffer))
 })
 

@@ -120,6 +120,15 @@ export interface UdpConfigurator {
   dispose(): Promise<boolean>
 }
 
+/** What has become of bytes that were written compressed. */
+export interface DeflatedPiece {
+  /** Of the bytes as they were given, as is the checksum. */
+  size: number
+  crc32: number
+  /** Of what stands in the file. */
+  deflatedSize: number
+}
+
 /** A serial port as the host lists it on "uart-list". */
 export interface SerialPortEntry {
   portId: string
@@ -187,6 +196,11 @@ export interface BridgeApi {
     openReplacementInDirectory(directory: string, name: string): Promise<number>
     exists(path: string): Promise<boolean>
     write(handle: number, bytes: Uint8Array): Promise<void>
+    /**
+     * Compresses the bytes by themselves and writes them behind the last. Such pieces in a row are one raw deflate
+     * stream, which still lacks its end. A piece goes to the host as one message: a megabyte is plenty.
+     */
+    writeDeflated(handle: number, bytes: Uint8Array): Promise<DeflatedPiece>
     close(handle: number): Promise<void>
     /**
      * Should this replacement end unfinished, by `abort` or with the page or the host, it stays beside its path: under

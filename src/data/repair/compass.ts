@@ -19,6 +19,7 @@ export function correctMagnetometer(
   bugs: RecordingBugs,
   compensation?: CompensationEntry,
 ): Vector {
+  if (bugs.hasSWBug && Number.isNaN(HX + HY + HZ)) throw new Error('The configuration has unreadable compass offsets')
   let { x, y, z } = reading
   // Once to take the wrong sign back, once for the right one.
   if (bugs.hasSWBug) [x, y, z] = [x - 2 * HX, y - 2 * HY, z - 2 * HZ]
@@ -27,7 +28,9 @@ export function correctMagnetometer(
   if (!compensation) throw new Error('MagTempComp data is required for FW mag temp bug correction')
   const drift = (coefficients: readonly number[]) =>
     evaluatePolynomial(coefficients, temperature) - evaluatePolynomial(coefficients, referenceTemperature)
-  return { x: x - drift(compensation.Px), y: y - drift(compensation.Py), z: zSign * (z - drift(compensation.Pz)) }
+  // The drift is that of the axis as it was recorded.
+  const zDrift = (bugs.isZSignMended ? -1 : 1) * drift(compensation.Pz)
+  return { x: x - drift(compensation.Px), y: y - drift(compensation.Py), z: zSign * (z - zDrift) }
 }
 
 /** All angles in degrees; the heading from 0 to below 360. */

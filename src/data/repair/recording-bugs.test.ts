@@ -7,7 +7,7 @@ const usual = { product: 'Veyra', sensor: 'B-1', hx: 0, zCell: 1, isCorrected: f
 
 test.each([
   ['2216.13', { sensor: 'J-1' }, 'hasFWBug hasFWMagTempBug'],
-  ['2216.13', { sensor: 'J-1', isCorrected: true }, 'hasFWMagTempBug'],
+  ['2216.13', { sensor: 'J-1', isCorrected: true }, 'hasFWMagTempBug isZSignMended'],
   ['2216.14', { sensor: 'J-1' }, 'hasFWMagTempBug'],
   ['2217.6', { sensor: 'J-2' }, 'hasFWMagTempBug'],
   ['2217.7', { sensor: 'J-2' }, ''],
@@ -39,8 +39,18 @@ test.each([
 test('corrects hard iron, then the sign of Z, then the drift since 22 °C', () => {
   const bugs = { ...noBugs, hasSWBug: true, hasFWBug: true, hasFWMagTempBug: true }
   const entry = { InstrumentSerialNumber: '1', Px: [2, 3], Py: [1, 0, 0], Pz: [1, 9] }
-  const corrected = correctMagnetometer({ x: 100, y: 200, z: 300 }, 20, { HX: 1, HY: 2, HZ: 3 }, bugs, entry)
+  const offsets = { HX: 1, HY: 2, HZ: 3 }
+  const corrected = correctMagnetometer({ x: 100, y: 200, z: 300 }, 20, offsets, bugs, entry)
   expect(corrected).toEqual({ x: 98 + 4, y: 196 + 84, z: -294 - 2 })
+  // The same when the temperature is left for a second repair.
+  const compassOnly = correctMagnetometer({ x: 100, y: 200, z: 300 }, 20, offsets, { ...bugs, hasFWMagTempBug: false })
+  const temperatureOnly = { ...noBugs, hasFWMagTempBug: true, isZSignMended: true }
+  expect(correctMagnetometer(compassOnly, 20, offsets, temperatureOnly, entry)).toEqual(corrected)
+})
+
+test('an unreadable offset is refused', () => {
+  const bugs = { ...noBugs, hasSWBug: true }
+  expect(() => correctMagnetometer({ x: 1, y: 2, z: 3 }, 20, { HX: NaN, HY: 0, HZ: 0 }, bugs)).toThrow('unreadable')
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { compareVersions } from '@/base/versions'
-import type { SensorConfigGroup, SensorConfigTree } from '@/records/orvex/sensor-config'
+import { findConfigGroup, readZCellFlag, type SensorConfigTree } from '@/records/orvex/sensor-config'
 
 /** The known faults of a recording. */
 export interface RecordingBugs {
@@ -13,6 +13,8 @@ export interface RecordingBugs {
   hasFWMagTempBug: boolean
   /** The firmware exchanged the two components of the z-cell. */
   hasZCellBug: boolean
+  /** No fault: an earlier repair has given the magnetometer's Z axis its right sign. */
+  isZSignMended: boolean
 }
 
 export interface HardIronOffsets {
@@ -27,6 +29,7 @@ export const noBugs: RecordingBugs = {
   hasSWBug: false,
   hasFWMagTempBug: false,
   hasZCellBug: false,
+  isZSignMended: false,
 }
 
 /** Firmware versions from the first with a fault to the first without it. */
@@ -62,30 +65,30 @@ export function detectRecordingBugs(
     isIn(['9000.0', '9001.7']) ||
     (/Ondrel|2D Horizontal/.test(product) && isIn(['10000.1', '10002.9'])) ||
     (product.includes('2D 400') && isIn(['10000.1', '10002.2']))
+  const hadWrongZSign = sensor === 'J-1' && isIn(...zSignVersions)
   const faults = {
-    hasFWBug: !compassAlreadyCorrected && sensor === 'J-1' && isIn(...zSignVersions),
+    hasFWBug: !compassAlreadyCorrected && hadWrongZSign,
     hasSWBug: !compassAlreadyCorrected && developerMode && isHardIronSet && hadWrongHardIronSign,
     hasFWMagTempBug: (sensor === 'J-1' || sensor === 'J-2') && isIn(...temperatureVersions),
     hasZCellBug: /z-cell/i.test(product) && isIn(['10000.1', '10003.0']) && readZCellFlag(tree) === 1,
   }
-  return { hasBug: Object.values(faults).includes(true), ...faults }
+  const isZSignMended = compassAlreadyCorrected && hadWrongZSign
+  return { hasBug: Object.values(faults).includes(true), ...faults, isZSignMended }
 }
 
 export function readHardIronOffsets(tree: SensorConfigTree): HardIronOffsets {
-  const user = findGroup(tree, 'GETUSER')
+  const user = findConfigGroup(tree, 'GETUSER')
   if (!user) throw new Error('GETUSER not found in dataset')
   const { HX = 0, HY = 0, HZ = 0 } = user
   return { HX: Number(HX), HY: Number(HY), HZ: Number(HZ) }
 }
 
 export function readFirmwareVersion(tree: SensorConfigTree) {
-  const hardware = findGroup(tree, 'GETHW')
+  const hardware = findConfigGroup(tree, 'GETHW')
   return hardware && { major: hardware.FW, minor: hardware.FWMINOR }
 }
 
-export const readCompassSensor = (tree: SensorConfigTree) => findGroup(tree, 'GETHW')?.SENSOR
-
-export const readZCellFlag = (tree: SensorConfigTree) => findGroup(tree, 'GETAVG')?.ZCELL
+export const readCompassSensor = (tree: SensorConfigTree) => findConfigGroup(tree, 'GETHW')?.SENSOR
 
 export const firmwareVersionText = (major: number | string, minor: number | string) => `${major}.${minor}.0`
 
@@ -93,9 +96,4 @@ export const firmwareVersionText = (major: number | string, minor: number | stri
 function versionSatisfies(version: string, [first, mended]: VersionRange): boolean {
   const compareWith = (bound: string) => compareVersions(version, bound, { zeroExtend: true })
   return compareWith(first) >= 0 && compareWith(mended) < 0
-}
-
-function findGroup(tree: SensorConfigTree, command: string): SensorConfigGroup | undefined {
-  const entry = tree[command] as SensorConfigTree[string] | undefined
-  return Array.isArray(entry) ? entry[0] : entry
 }

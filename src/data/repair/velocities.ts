@@ -48,7 +48,7 @@ export function buildRepairTransformer(
   { pitch, roll, heading, orient, coordinateSystemUsed, nBeams, nCells }: VelocitySettings,
   tree: SensorConfigTree,
 ): VelocityTransformer {
-  const matrix = getTransferMatrix(tree)
+  const matrix = getTransferMatrix(tree, undefined, nBeams)
   const transformer = Object.assign(new VelocityTransformer(matrix, nBeams), { pitch, roll, heading, nCells })
   transformer.orientationDown = orient === 'ZDOWN' || orient === 'DOWN'
   transformer.coordinateSystemUsed = coordinateSystemFromText(coordinateSystemUsed)

@@ -3,7 +3,8 @@ import { describe, expect, test, vi } from 'vitest'
 import { frame } from '@/records/kit/test-frame'
 import { ConversionState, PreferredCoordinateSystem } from './conversion-config'
 import { CsvConverter } from './csv/csv-converter'
-import { CsvZipConverter, unitsTable } from './csv/csv-zip-converter'
+import { CsvZipConverter } from './csv/csv-zip-converter'
+import { unitsTable } from './csv/units-table'
 import { readStringDataRecords } from './input-files'
 import { MatConverter } from './mat/mat-converter'
 import { connectOutput, serveOutput } from './output-channel'
@@ -114,7 +115,6 @@ describe('a CSV file', () => {
 describe('a zip archive', () => {
   const unpack = (bytes: Uint8Array) =>
     Object.entries(unzipSync(bytes)).map(([name, content]) => [name, strFromU8(content)])
-  const profileId = profileRecord()[2]
   const velocities = [1, 2, 3].map(beam => Array.from({ length: 100 }, (_, cell) => 1000 * beam + cell))
   const manyPieces = Array.from({ length: 2500 }, (_, minute) => profileRecord({ minute, velocities }))
 
@@ -144,17 +144,6 @@ describe('a zip archive', () => {
     expect(unpack(bytes).map(([, content]) => content === `${text}\n`)).toEqual([true])
   })
 
-  test.each([
-    ['is written while it is made', [160, profileId], true],
-    ['waits while a lower id may still come', [160, profileId, 1], false],
-  ])('has the same entries when its first table %s', async (_, validDatasetIds, isWrittenAhead) => {
-    const records = [[textRecord('one'), ...manyPieces]]
-    const { bytes, writtenBeforeSaving } = await runConverter(CsvZipConverter, records, { validDatasetIds })
-    const atTheEnd = await runConverter(CsvZipConverter, records)
-    expect(writtenBeforeSaving > bytes.length / 2).toBe(isWrittenAhead)
-    expect(unpack(bytes).join() === unpack(atTheEnd.bytes).join()).toBe(true)
-  })
-
   test('is empty without sound records, and says so', async () => {
     const { bytes, messages } = await runConverter(CsvZipConverter, [[damaged(profileRecord())]])
     expect(unpack(bytes)).toEqual([])
@@ -162,19 +151,36 @@ describe('a zip archive', () => {
   })
 
   test('quotes in its units only what must be', () => {
-    const columns = [
-      { name: 'a', unit: 'm', description: ['up, "or"', '', 'down'] },
-      { name: 'a', unit: 'km', description: [] },
-      { name: 'b', description: [''] },
+    const a = { name: 'a', unit: 'm', description: ['up, "or"', '', 'down'] }
+    const b = { name: 'b', description: [''] }
+    const tables = [
+      { label: 'First', units: [a, b] },
+      { label: 'Second', units: [{ ...a, description: [] }] },
     ]
-    expect(unitsTable(columns)).toBe('Variable,Unit,Description\na,m,"up, ""or"" down"\nb,,')
+    expect(unitsTable(tables)).toBe('Variable,Unit,Description\na,m,"up, ""or"" down"\nb,,')
+  })
+
+  test('has a line for each table where they differ in a unit', () => {
+    const pressureIn = (unit: string) => [{ name: 'pressure', unit, description: [] }]
+    const tables = [
+      { label: 'Altimeter', units: pressureIn('bar') },
+      { label: 'Velocity', units: pressureIn('dBar') },
+    ]
+    expect(unitsTable(tables).split('\n').slice(1)).toEqual(['pressure (Altimeter),bar,', 'pressure (Velocity),dBar,'])
+  })
+
+  test('gives the direction of a current its own unit', async () => {
+    const job = { preferredCoordinateSystem: PreferredCoordinateSystem.SDU }
+    const [, [, units]] = unpack((await runConverter(CsvZipConverter, [profiles(1)], job)).bytes)
+    expect(units.match(/^vel\w*,[^,]*/gm)).toEqual(['vel,m/s', 'velDirection,deg'])
   })
 })
 
 test.each([CsvConverter, CsvZipConverter, MatConverter])(
-  '$name tells of a block that the first record lacks',
+  '$name tells of a block that comes when the columns are long decided',
   async Kind => {
-    const { messages } = await runConverter(Kind, [[profileRecord({ velocities: [] }), ...profiles(3)]])
+    const before = new Array<Uint8Array>(1000).fill(profileRecord({ velocities: [] }))
+    const { messages } = await runConverter(Kind, [[...before, ...profiles(3)]])
     expect(messages).toContainEqual({ type: 'trimmed', data: 3 })
   },
 )
@@ -186,8 +192,8 @@ describe.each([CsvConverter, CsvZipConverter, MatConverter])('a job of $name dro
     const { messages, end } = await runConverter(Kind, [profiles(2)], {
       preferredCoordinateSystem: PreferredCoordinateSystem.BEAM,
     })
-    expect([messages, end]).toEqual([
-      [{ type: 'error', data: new Error('No transfer matrix in config file') }],
+    expect([lastOf(messages), end]).toEqual([
+      { type: 'error', data: new Error('No transfer matrix in config file') },
       'dropped',
     ])
   })
@@ -212,7 +218,7 @@ describe('the channel from a worker to its file', () => {
     const { port1, port2 } = new MessageChannel()
     const { file, output } = createTestOutput(onWrite)
     const served = serveOutput(port1, output)
-    return { file, served, writer: await connectOutput(port2).createWritable() }
+    return { file, served, writer: await connectOutput(port2) }
   }
 
   test('holds the worker back while the disk is slow, and loses nothing', async () => {

@@ -12,13 +12,13 @@ import {
   type SentConversionConfig,
 } from './conversion-config'
 import { concatFileStreams } from './input-files'
-import { connectOutput, type Output, type OutputWriter } from './output-channel'
+import { connectOutput, type OutputWriter } from './output-channel'
 
 export interface StartData {
   files: Blob[]
   cfg: SentConversionConfig
-  /** In a worker, the port over which the page serves the file. */
-  output: Output | MessagePort
+  /** Over it the page serves the file that the user chose. */
+  output: MessagePort
   sensorConfig: SensorConfigTree
 }
 
@@ -44,7 +44,7 @@ const progressIntervalMs = 200
  */
 export class Converter {
   protected readonly abortController = new AbortController()
-  protected output: Output | undefined
+  protected output: MessagePort | undefined
   protected files: Blob[] = []
   protected cfg: ConversionConfig = defaultConversionConfig
   protected sensorConfig = defaultSensorConfig
@@ -65,7 +65,7 @@ export class Converter {
       if (message.type === 'start') {
         const { files, output, sensorConfig, cfg } = message.data
         this.files = files
-        this.output = output instanceof MessagePort ? connectOutput(output) : output
+        this.output = output
         this.sensorConfig = sensorConfig
         this.cfg = normalizeConversionConfig(cfg)
         await this.startConversion()
@@ -80,17 +80,18 @@ export class Converter {
     }
   }
 
-  /** "Done" comes only when the file is whole and in its place; on every other path it is dropped. */
+  /** "Done" comes only when the file is whole and in its place; on every other path the page drops it. */
   protected async startConversion(): Promise<void> {
     if (!this.output) throw new Error('No output file set')
-    const writer = await this.output.createWritable()
+    const writer = await connectOutput(this.output)
     const { signal } = this.abortController
     try {
       await this.convert(writer)
+      // Until then a cancel counts.
+      await writer.flush()
       signal.throwIfAborted()
       await writer.close()
     } catch (failure) {
-      await writer.abort().catch(reason => console.error('An unfinished output could not be dropped:', reason))
       // Not by the error's name: a file that the system stops reading fails with an "AbortError" as well.
       if (!signal.aborted) throw failure
       return this.sendMessage({ type: 'state', data: ConversionState.canceled })
@@ -108,9 +109,12 @@ export class Converter {
    * `visit` gets the sound records that were asked for, each valid during the call only; the loop gets the progress after
    * each piece of the input.
    */
-  protected getStreamIterator(visit: (item: DatasetItem) => void): AsyncIterable<number> {
+  protected getStreamIterator(
+    visit: (item: DatasetItem) => void,
+    validDatasetIds = this.cfg.validDatasetIds,
+  ): AsyncIterable<number> {
     const { stream, size } = concatFileStreams(this.files)
-    const { validDatasetIds, dateRange } = this.cfg
+    const { dateRange } = this.cfg
     const { abortController } = this
     return visitDatasets(stream, { size, abortController, invalidAction: 'skip', validDatasetIds, dateRange }, item => {
       this.#isEmpty = false

@@ -16,12 +16,13 @@ import {
   type Table,
   type ZipContent,
 } from '../../../e2e/readers/foreign-readers'
+import { PreferredCoordinateSystem } from './conversion-config'
 import type { Converter } from './converter'
 import { CsvConverter } from './csv/csv-converter'
 import { CsvZipConverter } from './csv/csv-zip-converter'
 import { MatConverter } from './mat/mat-converter'
 import { runConverter, type TestJob } from './test-conversion'
-import { profileRecord } from './test-records'
+import { pointRecord, profileRecord, textRecord, velocityRecord } from './test-records'
 
 const folder = await mkdtemp(join(tmpdir(), 'quorvane-outputs-'))
 afterAll(() => rm(folder, { recursive: true }))
@@ -71,6 +72,24 @@ const tableTypes = Object.values(allRecordTypes()).filter(
     !/^(EchosounderRaw|String)Data$/.test(type.className),
 ) as (RecordType & { prototype: unknown })[]
 
+const grownRecords = tableTypes.map(growRecord)
+
+type Outputs = [Table, ZipContent, MatContent]
+let reading: Promise<Outputs[]> | undefined
+
+/** One Python reads all of them, for its start takes longer than that. */
+async function readOutputs(): Promise<Outputs[]> {
+  const job = { level: ExportLevel.all, useAllDecimals: true }
+  const paths: string[] = []
+  for (const [i, record] of grownRecords.entries()) {
+    paths.push(await convertTo(`${i}.csv`, CsvConverter, [record, record], job))
+    paths.push(await convertTo(`${i}.zip`, CsvZipConverter, [record, record], job))
+    paths.push(await convertTo(`${i}.mat`, MatConverter, [record, record], job))
+  }
+  const contents = await readWithPython<(Table | ZipContent | MatContent)[]>(...paths)
+  return grownRecords.map((_, i) => contents.slice(3 * i, 3 * i + 3) as Outputs)
+}
+
 /** Where a field of a table stands in a data struct. */
 function findInStruct(struct: MatContent[string], heading: string): { array: MatArray; row: number } | undefined {
   const [, name, place = '1'] = /^(.*?)(?:#(\d+))?$/.exec(heading) ?? []
@@ -87,16 +106,10 @@ function toNumber(field: string): number | null {
   return /^\d+-\d\d-\d\dT/.test(field) ? Date.parse(field.replace(/Z?$/, 'Z')) / 86_400_000 + 719_529 : Number(field)
 }
 
-test.for(tableTypes.map(type => [type.className, type] as const))(
+test.for(tableTypes.map((type, i) => [type.className, type, i] as const))(
   'CSV, zip and MAT agree on %s',
-  async ([name, type]) => {
-    const record = growRecord(type)
-    const job = { level: ExportLevel.all, useAllDecimals: true }
-    const [table, zip, mat] = await readWithPython<[Table, ZipContent, MatContent]>(
-      await convertTo(`${name}.csv`, CsvConverter, [record, record], job),
-      await convertTo(`${name}.zip`, CsvZipConverter, [record, record], job),
-      await convertTo(`${name}.mat`, MatConverter, [record, record], job),
-    )
+  async ([, type, i]) => {
+    const [table, zip, mat] = (await (reading ??= readOutputs()))[i]
     expect(Object.values(zip)[0]).toEqual(table)
     const [header, ...lines] = table
     expect([new Set(header).size, ...lines.map(line => line.length)]).toEqual([
@@ -105,7 +118,7 @@ test.for(tableTypes.map(type => [type.className, type] as const))(
       header.length,
     ])
 
-    const decoded = new type(record)
+    const decoded = new type(grownRecords[i])
     const [struct] = Object.values(mat)
     let compared = 0
     header.forEach((heading, i) => {
@@ -125,6 +138,37 @@ test.for(tableTypes.map(type => [type.className, type] as const))(
     }
   },
 )
+
+test('each line of a table has the fields of its header, whatever the settings', async () => {
+  const { ORIGINAL, ENU, XYZ, BEAM, SDU } = PreferredCoordinateSystem
+  const velocities = [[100, 200], [300, 400], [50, 60]] // prettier-ignore
+  const turned = [
+    profileRecord({ velocities, system: 'XYZ' }),
+    velocityRecord(21, velocities, { system: 'BEAM' }),
+    velocityRecord(22, velocities),
+    pointRecord([1, 2, 3], { system: 'XYZ', heading: 90 }),
+  ]
+  const matrix = 'ROWS=3,COLS=3,M11=2,M12=-1,M13=-1,M21=0,M22=-1,M23=1,M31=1,M32=1,M33=1'
+  const sensorConfig = parseSensorConfig(`ID,STR="Ondrel"\r\nGETXFAVG,${matrix}`)
+  const jobs = [
+    ...[textRecord('ID,STR="a;b"\r\n\t"c"\nd'), ...grownRecords].map(record => [record, ORIGINAL] as const),
+    ...turned.flatMap(record => [ENU, XYZ, BEAM, SDU].map(system => [record, system] as const)),
+  ].flatMap(([record, preferredCoordinateSystem]) =>
+    [ExportLevel.basic, ExportLevel.all].flatMap(level =>
+      [';', ',', '\t'].map(delimiter => ({ record, sensorConfig, preferredCoordinateSystem, level, delimiter })),
+    ),
+  )
+  const paths: string[] = []
+  for (const { record, ...job } of jobs) {
+    paths.push(await convertTo(`settings-${paths.length}.csv`, CsvConverter, [record, record], job))
+  }
+  const tables = await readWithPython<Table[]>(...paths)
+  const broken = jobs.filter((_, i) => {
+    const [header, ...lines] = tables[i]
+    return lines.length !== 2 || lines.some(line => line.length !== header.length)
+  })
+  expect(broken.map(({ record, ...job }) => ({ ...job, id: record[2] }))).toEqual([])
+})
 
 test('a MAT-file has its groups, their units and the configuration', async () => {
   const echo = (index: number) =>

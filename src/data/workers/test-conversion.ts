@@ -1,22 +1,24 @@
+import { constants, crc32, deflateRawSync } from 'node:zlib'
 import { concatBytes } from '@/base/bytes'
-import {
-  ConversionState,
-  defaultConversionConfig,
-  defaultSensorConfig,
-  type ConversionConfig,
-} from './conversion-config'
+import { defaultConversionConfig, defaultSensorConfig, type ConversionConfig } from './conversion-config'
 import type { Converter, WorkerMessage } from './converter'
-import type { Output } from './output-channel'
+import { serveOutput, type Output } from './output-channel'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
 
 /** For tests: a file in memory that tells what was done to it. */
 export function createTestOutput(onWrite: (bytes: Uint8Array) => Promise<void> | void = () => {}) {
   const file = { writes: [] as Uint8Array[], end: undefined as 'closed' | 'dropped' | undefined }
+  const write = async (bytes: Uint8Array) => {
+    file.writes.push(bytes.slice())
+    await onWrite(bytes)
+  }
   const output: Output = {
     createWritable: async () => ({
-      async write(bytes) {
-        file.writes.push(bytes.slice())
-        await onWrite(bytes)
+      write,
+      async writeDeflated(bytes) {
+        const deflated = deflateRawSync(bytes, { finishFlush: constants.Z_FULL_FLUSH })
+        await write(deflated)
+        return { size: bytes.length, crc32: crc32(bytes), deflatedSize: deflated.length }
       },
       close: async () => void (file.end ??= 'closed'),
       abort: async () => void (file.end ??= 'dropped'),
@@ -34,22 +36,18 @@ export interface TestJob extends Partial<ConversionConfig> {
 export async function runConverter(Kind: typeof Converter, inputs: Uint8Array[][], job: TestJob = {}) {
   const { sensorConfig = defaultSensorConfig, onWrite, ...settings } = job
   const messages: WorkerMessage[] = []
-  let writtenBeforeSaving = 0
-  const converter = new Kind(message => {
-    messages.push(message)
-    if (message.type === 'state' && message.data === ConversionState.saving) {
-      writtenBeforeSaving = concatBytes(file.writes).length
-    }
-  })
+  const converter = new Kind(message => void messages.push(message))
   const { file, output } = createTestOutput(() => onWrite?.(converter))
   const files = inputs.map(records => new Blob([concatBytes(records)]))
   const cfg = JSON.parse(JSON.stringify({ ...defaultConversionConfig, ...settings }))
-  await converter.handleMessage({ data: { type: 'start', data: { files, cfg, output, sensorConfig } } })
+  const { port1, port2 } = new MessageChannel()
+  const served = serveOutput(port1, output)
+  await converter.handleMessage({ data: { type: 'start', data: { files, cfg, output: port2, sensorConfig } } })
+  await served.end()
   const bytes = concatBytes(file.writes)
   return {
     ...file,
     bytes,
-    writtenBeforeSaving,
     text: new TextDecoder().decode(bytes),
     messages: messages.filter(({ type }) => type !== 'progress'),
   }

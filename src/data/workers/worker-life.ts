@@ -10,7 +10,7 @@ export function runWorker(converter: Converter): void {
 }
 
 /** Completes when this worker has the lock, which it never gives back. */
-export function holdOwnLock(): Promise<void> {
+function holdOwnLock(): Promise<void> {
   return new Promise(resolve => {
     if (!navigator.locks || self.name === '') return resolve()
     void navigator.locks.request(self.name, () => new Promise(() => resolve()))

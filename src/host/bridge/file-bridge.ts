@@ -1,6 +1,6 @@
 import { getBoot } from '@/host/bridge/boot'
 import { createRemote, writeInPieces, type Remote } from '@/host/bridge/channel'
-import type { BridgeApi } from '@/host/protocol'
+import type { BridgeApi, DeflatedPiece } from '@/host/protocol'
 
 let writer: Remote | undefined
 const getWriter = () => (writer ??= createRemote('files'))
@@ -13,6 +13,7 @@ export const fileWriterBridge: BridgeApi['fileWriterBridge'] = {
     getWriter().call('openReplacementInDirectory', directory, name) as Promise<number>,
   exists: path => getWriter().call('exists', path) as Promise<boolean>,
   write: (handle, bytes) => writeInPieces(bytes, piece => getWriter().call('write', handle, piece)),
+  writeDeflated: (handle, bytes) => getWriter().call('writeDeflated', handle, bytes) as Promise<DeflatedPiece>,
   abort: handle => getWriter().call('abort', handle) as Promise<void>,
   close: handle => getWriter().call('close', handle) as Promise<void>,
   namePart: (handle, before, after) => getWriter().call('namePart', handle, before, after) as Promise<void>,

@@ -2,7 +2,9 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { crc32, inflateRawSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { DeflatedPiece } from '@/host/protocol'
 import { createFileWriterService } from '@/host/services/file-writer'
 import { joinFileName } from '@/host/services/output-file'
 import { runService } from '@/host/services/test-service'
@@ -30,6 +32,22 @@ it('writes in order, empties existing files and never uses a handle twice', asyn
   void writer.call('write', 2, whole)
   await writer.dispose()
   expect([...(await readFile(join(folder, 'b.dat')))]).toEqual([...whole])
+})
+
+it('writes compressed pieces in their order, as one stream', async () => {
+  const writer = runService(createFileWriterService)
+  const handle = await writer.call('open', join(folder, 'stream'))
+  // The first takes longer than all others together.
+  const texts = [1e6, 5, 0, 1000].map(length => Buffer.from(Uint8Array.from({ length }, (_, i) => (i * i) % 251)))
+  const pieces = await Promise.all(texts.map(text => writer.call('writeDeflated', handle, text)))
+  await writer.call('write', handle, Uint8Array.of(3, 0))
+  await writer.call('close', handle)
+
+  const stream = await readFile(join(folder, 'stream'))
+  expect(inflateRawSync(stream).equals(Buffer.concat(texts))).toBe(true)
+  const sizes = (pieces as DeflatedPiece[]).map(({ deflatedSize }) => deflatedSize)
+  expect(sizes.reduce((sum, size) => sum + size)).toBe(stream.length - 2)
+  expect(pieces).toMatchObject(texts.map(text => ({ size: text.length, crc32: crc32(text) })))
 })
 
 it.each([

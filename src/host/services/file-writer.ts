@@ -1,4 +1,7 @@
 import { existsSync } from 'node:fs'
+import { promisify } from 'node:util'
+import { constants, crc32, deflateRaw } from 'node:zlib'
+import type { DeflatedPiece } from '@/host/protocol'
 import { joinFileName, openInPlace, openReplacement, writeAll } from '@/host/services/output-file'
 import type { OutputFile, PartName } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
@@ -12,6 +15,13 @@ interface OpenFile {
   /** Of the first write that failed. */
   failure?: unknown
 }
+
+const compress = promisify(deflateRaw)
+/**
+ * The fastest level. A full flush ends the piece on a whole byte and leaves the stream open for the next one. Output in
+ * large chunks spares the thread its stops.
+ */
+const pieceOptions = { level: 1, finishFlush: constants.Z_FULL_FLUSH, chunkSize: 256 * 1024 }
 
 /** Files that a page writes, by handles that count from 1 for every page. */
 export const createFileWriterService: ServiceFactory = () => {
@@ -38,6 +48,24 @@ export const createFileWriterService: ServiceFactory = () => {
     return entry
   }
 
+  async function append(handle: number, bytes: Uint8Array | Promise<Uint8Array>): Promise<void> {
+    const entry = requireFile(handle)
+    const write = entry.lastWrite.then(async () => {
+      // What stays of a replacement must be its beginning, without a hole.
+      if (entry.isReplacement && entry.failure) throw entry.failure
+      await writeAll(entry.output.file, await bytes)
+    })
+    entry.lastWrite = write.catch(failure => void (entry.failure ??= failure))
+    await write
+  }
+
+  async function appendDeflated(handle: number, bytes: Uint8Array): Promise<DeflatedPiece> {
+    // Begins at once, on a thread beside this one: only the writing waits for its turn.
+    const compressing = compress(bytes, pieceOptions)
+    const [deflated] = await Promise.all([compressing, append(handle, compressing)])
+    return { size: bytes.length, crc32: crc32(bytes), deflatedSize: deflated.length }
+  }
+
   async function endFile(handle: number, end: (entry: OpenFile) => Promise<void>): Promise<void> {
     const entry = files.get(handle)
     files.delete(handle)
@@ -53,16 +81,8 @@ export const createFileWriterService: ServiceFactory = () => {
       openReplacement: (path: string) => openFile(path, true),
       openReplacementInDirectory: (directory: string, name: string) => openFile(joinFileName(directory, name), true),
       exists: (path: string) => existsSync(path),
-      async write(handle: number, bytes: Uint8Array) {
-        const entry = requireFile(handle)
-        const write = entry.lastWrite.then(() => {
-          // What stays of a replacement must be its beginning, without a hole.
-          if (entry.isReplacement && entry.failure) throw entry.failure
-          return writeAll(entry.output.file, bytes)
-        })
-        entry.lastWrite = write.catch(failure => void (entry.failure ??= failure))
-        await write
-      },
+      write: (handle: number, bytes: Uint8Array) => append(handle, bytes),
+      writeDeflated: appendDeflated,
       namePart: (handle: number, ...partName: PartName) => void (requireFile(handle).partName = partName),
       close: (handle: number) => endFile(handle, close),
       abort: (handle: number) => endFile(handle, abort),

@@ -119,6 +119,14 @@ export abstract class DataRecord {
     return this.constructor as unknown as RecordStatics
   }
 
+  /**
+   * Records that have the same values, each at the same place, share one object here. Only a class whose records come by
+   * the million needs it.
+   */
+  get shape(): object | undefined {
+    return undefined
+  }
+
   /** A record that outlasts the bytes that this one may have borrowed. */
   toKept(): DataRecord {
     return this

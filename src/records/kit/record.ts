@@ -1,6 +1,7 @@
 import type { DataRecord } from './data-record'
 import type { Field, Fields, Inert, StoredSamples, Values, View } from './fields'
 import { exportSchemaOf, storageSchemaOf, type StorageSchema } from './schema'
+import { perShape } from './shape'
 
 /** Where a block begins: in front of the first one stands whatever `offsetOfData` says. */
 interface WithBlocks extends View {
@@ -206,27 +207,34 @@ export function startOfBlock(record: DataRecord, name: string): number {
   return layoutUpTo(record, blocks, index)[2 * index]
 }
 
+type BlockMember = Partial<Pick<LocatedBlock, 'read' | 'stored'>>
+
 /** Reads one member of the block `name` in records of the class of `example`; undefined unless that block is `byMember`. */
 export function blockMemberReader(example: DataRecord, name: string, member: string): ((record: DataRecord) => unknown) | undefined {
   const blocks = blocksOf(example)
   const index = blocks.findLastIndex(located => located.name === name)
-  const read = blocks[index]?.byMember && (blocks[index].members?.[member] as Partial<Reading> | undefined)?.read
+  const read = blocks[index]?.byMember && (blocks[index].members?.[member] as BlockMember | undefined)?.read
   if (!read) return undefined
+  const startIn = perShape(record => startOfWholeBlock(record, blocks, index))
   return record => {
-    const start = startOfWholeBlock(record, blocks, index)
+    const start = startIn(record)
     return start === undefined ? undefined : read(record, start)
   }
 }
 
 /**
- * Finds the stored samples of the block `name` in records of the class of `example`; undefined when the class has no such
- * block of samples. The finder gives nothing for a record whose block is absent or damaged, or that is of another class.
+ * Finds the stored samples at an export path, a block or a member of one that is `byMember`, in records of the class of
+ * `example`; undefined when the class has no samples there. The finder gives nothing for a record whose block is absent or
+ * damaged, or that is of another class.
  */
-export function storedSamplesFinder(example: DataRecord, name: string): ((record: DataRecord) => StoredSamples | undefined) | undefined {
+export function storedSamplesFinder(example: DataRecord, path: string): ((record: DataRecord) => StoredSamples | undefined) | undefined {
   const type = example.constructor
   const blocks = blocksOf(example)
+  const [name, ...members] = path.split('.')
   const index = blocks.findLastIndex(located => located.name === name)
-  const stored = blocks[index]?.stored
+  const block = blocks[index]
+  const member = block?.byMember ? (block.members?.[members.join('.')] as BlockMember | undefined) : undefined
+  const stored = (members.length === 0 ? block : member)?.stored
   if (!stored) return undefined
   return record => {
     if (record.constructor !== type) return undefined

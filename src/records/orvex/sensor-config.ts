@@ -33,6 +33,15 @@ export function parseSensorConfig(text: string): SensorConfigTree | undefined {
   return tree
 }
 
+/** The fields of a command, those of its first line where it has several. */
+export function findConfigGroup(tree: SensorConfigTree, command: string): SensorConfigGroup | undefined {
+  const entry = tree[command] as SensorConfigTree[string] | undefined
+  return Array.isArray(entry) ? entry[0] : entry
+}
+
+/** 1 when averages begin with a z-cell, 0 when the plan has it switched off; other instruments don't tell. */
+export const readZCellFlag = (tree: SensorConfigTree) => findConfigGroup(tree, 'GETAVG')?.ZCELL
+
 function groupOf(fields: string[]): SensorConfigGroup {
   const group: SensorConfigGroup = {}
   for (const field of fields) {

@@ -59,6 +59,23 @@ const valid = (bit: number) => flag(bit, all('True if it is is valid'))
 const oxygenConcentration = f32(4, all('Dissolved oxygen concentration given in umolar', { unit: 'umolar' }))
 const sampleTemperature = (offset: number) => f32(offset, all('Sample temperature given in Celsius', { unit: '°C' }))
 
+const fixedLength = 60
+const probeCheckAndEcho = 0x300
+let lastShape = { length: 0, head: 0, included: 0, status: 0 }
+
+/** The length tells how many samples the probe check or the echo sounder has; with both of them it tells neither. */
+function shapeOf(view: DataView): object | undefined {
+  const length = view.byteLength
+  if (length < fixedLength) return undefined
+  const head = view.getUint32(0, true)
+  const included = view.getUint32(4, true)
+  const status = view.getUint32(52, true)
+  if ((included & probeCheckAndEcho) === probeCheckAndEcho) return undefined
+  const last = lastShape
+  if (length === last.length && head === last.head && included === last.included && status === last.status) return last
+  return (lastShape = { length, head, included, status })
+}
+
 /** One measurement of the point velocimeter (data format 8). */
 export class TavrelDataFormat8 extends record(
   OrvexDataRecord,
@@ -266,6 +283,12 @@ export class TavrelDataFormat8 extends record(
   },
   { className: 'TavrelDataFormat8', idLabels: { 200: 'Tavrel DF8' } },
 ) {
+  #shape: object | undefined
+
+  override get shape(): object | undefined {
+    return (this.#shape ??= shapeOf(this._dataView))
+  }
+
   /** The names of the rows of `velocityData.velocity`. */
   get coordinateSystemLabels(): string[] {
     return coordinateSystemLabelsFor(this.id, this.status.coordinateSystem, this.status.numberOfBeams)

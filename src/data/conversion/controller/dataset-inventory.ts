@@ -3,7 +3,7 @@ import { supportsCoordinateTransform } from '@/data/workers/columns/coordinate-s
 import { selectExportColumns } from '@/data/workers/columns/export-columns'
 import { defaultSensorConfig, STRING_DATA_ID } from '@/data/workers/conversion-config'
 import { ExportLevel } from '@/records/export-level'
-import { exportedValueReader, type DataRecord } from '@/records/kit'
+import { columnValueReader, exportedValueReader, type DataRecord } from '@/records/kit'
 import type { SensorConfigGroup, SensorConfigTree } from '@/records/orvex/sensor-config'
 import type { StringData } from '@/records/orvex/string-data'
 
@@ -19,6 +19,8 @@ export interface DatasetSummary {
   supportCoordinateTransformation: boolean
   /** By column name. */
   units: Record<string, string>
+  /** At the level "basic" an export has only the times of these records. */
+  isBareAtBasic: boolean
 }
 
 export type PressurePoint = [time: Date, pressure: number]
@@ -28,7 +30,7 @@ export interface DatasetInventory {
   addDataset(record: DataRecord): void
   /** Empty, or the earliest and the latest time. */
   readonly range: Date[]
-  /** In the order of the records; of a long recording every second, fourth, … and the last. */
+  /** In dBar, in the order of the records; of a long recording every second, fourth, … and the last. */
   readonly pressureData: PressurePoint[]
   readonly datasets: ReadonlyMap<number, DatasetSummary>
   readonly content: DatasetSummary[]
@@ -41,12 +43,11 @@ export interface DatasetInventory {
 const mostPressures = 2 ** 16
 
 const readTime = exportedValueReader('dateTime')
-const readPressure = exportedValueReader('pressure')
-const readGroupPressure = exportedValueReader('pressureData.pressure')
 
 export function createDatasetInventory(): DatasetInventory {
   const datasets = new Map<number, DatasetSummary>()
   const pressures = createThinningSeries()
+  const pressureReaders = new Map<number, (record: DataRecord) => unknown>()
   let [earliest, latest] = [Infinity, -Infinity]
   let configuration: StringData | undefined
 
@@ -58,7 +59,10 @@ export function createDatasetInventory(): DatasetInventory {
       summary.count++
       if (!checkSumOk) return void summary.nInvalid++
       const isFirstSound = summary.count === summary.nInvalid + 1
-      if (isFirstSound) Object.assign(summary, describe(record))
+      if (isFirstSound) {
+        Object.assign(summary, describe(record))
+        pressureReaders.set(id, createPressureReader(record))
+      }
       if (id === STRING_DATA_ID) configuration ??= record.toKept() as StringData
 
       const date = readTime(record)
@@ -66,8 +70,8 @@ export function createDatasetInventory(): DatasetInventory {
       if (Number.isNaN(time)) return
       if (time < earliest) earliest = time
       if (time > latest) latest = time
-      const pressure = readPressure(record) ?? readGroupPressure(record)
-      if (typeof pressure === 'number') pressures.add(time, pressure)
+      const pressure = pressureReaders.get(id)?.(record)
+      if (typeof pressure === 'number') pressures.add(time, summary.units.pressure === 'bar' ? 10 * pressure : pressure)
     },
     get range() {
       return earliest <= latest ? [new Date(earliest), new Date(latest)] : []
@@ -92,14 +96,23 @@ export function createDatasetInventory(): DatasetInventory {
 
 function summarize({ id, label, className }: DataRecord): DatasetSummary {
   const supportCoordinateTransformation = supportsCoordinateTransform(id)
-  return { value: id, label, className, count: 0, nInvalid: 0, supportCoordinateTransformation, units: {} }
+  const counts = { count: 0, nInvalid: 0 }
+  return { value: id, label, className, ...counts, supportCoordinateTransformation, units: {}, isBareAtBasic: false }
 }
 
 /** What follows from a record's data, and so needs a sound one: the class goes by the first data byte. */
-function describe(record: DataRecord): Pick<DatasetSummary, 'label' | 'className' | 'units'> {
+function describe(record: DataRecord): Pick<DatasetSummary, 'label' | 'className' | 'units' | 'isBareAtBasic'> {
   const columns = selectExportColumns(record, { level: ExportLevel.all, useAllDecimals: false })
   const units = Object.fromEntries(columns.flatMap(({ name, unit }) => (unit ? [[name, unit]] : [])))
-  return { label: record.label, className: record.className, units }
+  const values = columns.filter(({ path }) => path !== 'dateTime')
+  const isBareAtBasic = values.length > 0 && values.every(({ level }) => level < ExportLevel.basic)
+  return { label: record.label, className: record.className, units, isBareAtBasic }
+}
+
+/** For all records of an id. The velocimeter has its pressure in a block. */
+function createPressureReader(first: DataRecord): (record: DataRecord) => unknown {
+  const [readOwn, readInBlock] = ['pressure', 'pressureData.pressure'].map(path => columnValueReader(first, path))
+  return record => readOwn(record) ?? readInBlock(record)
 }
 
 /** The Pellix2 names itself in a READID line. */

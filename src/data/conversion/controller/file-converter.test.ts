@@ -6,6 +6,8 @@ import { connectOutput } from '@/data/workers/output-channel'
 import { createTestOutput } from '@/data/workers/test-conversion'
 import { damaged, profileRecord, textRecord } from '@/data/workers/test-records'
 import { chooseFileToSave, type SaveTarget } from '@/engine/files/save-file'
+import { ExportLevel } from '@/records/export-level'
+import { f32s, layOut } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import { CurrentProfileDataV7 } from '@/records/profile/current-profile-data-v7'
 import { createDatasetInventory, type PressurePoint } from './dataset-inventory'
@@ -14,6 +16,8 @@ import { createFileConverter } from './file-converter'
 vi.mock('@/engine/files/save-file')
 
 const minute = (count: number) => new Date(Date.UTC(2024, 0, 1, 0, count))
+/** Of a velocity log, at 5 bar. */
+const bottomTrack = frame(27, layOut(200, { 6: [124, 0, 1], 32: f32s(5) }))
 
 function setUp(records: Uint8Array[], name = 'profile.orvex') {
   const statuses: string[] = []
@@ -86,6 +90,11 @@ describe('the scan', () => {
     expect((await converter.loadFileMeta()).sensorConfig.ID).toEqual({ STR: 'Long', SN: 7 })
   })
 
+  test('gives all pressures in dBar', async () => {
+    const { converter } = setUp([profileRecord({ pressure: 50 }), bottomTrack])
+    expect((await converter.loadFileMeta()).pressureData.map(([, pressure]) => pressure)).toEqual([50, 50])
+  })
+
   test('thins out a long pressure series evenly, and keeps both its ends', () => {
     const inventory = createDatasetInventory()
     const records = [1, 2, 3, 4].map(pressure => new CurrentProfileDataV7(profileRecord({ pressure })))
@@ -136,19 +145,19 @@ test('raw echoes are refused for tables before anything is asked', async () => {
 })
 
 describe('a conversion whose worker has begun its file', () => {
-  async function begin() {
+  async function begin(settings: Partial<ConversionConfig> = {}) {
     const worker = { postMessage: vi.fn<(message: PageMessage) => void>(), terminate: vi.fn() }
     vi.stubGlobal('Worker', function () {
       return worker
     })
     const { file, output } = createTestOutput()
     vi.mocked(chooseFileToSave).mockResolvedValue(output as SaveTarget)
-    const { converter, statuses, errors } = setUp([profileRecord()])
+    const { converter, statuses, errors } = setUp([profileRecord(), bottomTrack])
     await converter.loadFileMeta()
-    converter.setConfig({ validDatasetIds: [38] })
+    converter.setConfig({ validDatasetIds: [38], ...settings })
     const converting = converter.convert()
     await vi.waitFor(() => expect(worker.postMessage).toHaveBeenCalled())
-    const writer = await connectOutput(worker.postMessage.mock.calls[0][0].data?.output as MessagePort).createWritable()
+    const writer = await connectOutput(worker.postMessage.mock.calls[0][0].data?.output as MessagePort)
     const events = worker as unknown as { onmessage(event: object): void; onerror(event: object): void }
     const getEnd = async () => {
       await converting
@@ -188,6 +197,17 @@ describe('a conversion whose worker has begun its file', () => {
     events.onmessage({ data: message })
     events.onmessage({ data: { type: 'state', data: ConversionState.done } })
     expect(await getEnd()).toEqual(['Done', 'closed', expect.stringMatching(notice)])
+  })
+
+  test.each<[Partial<ConversionConfig>, RegExp[]]>([
+    [{ validDatasetIds: [27] }, [/^Empty Export: .* only the times .* Bottom Track.* Full/]],
+    [{ validDatasetIds: [27, 38] }, [/^Incomplete Export: .* Bottom Track\./]],
+    [{ validDatasetIds: [27], level: ExportLevel.all }, []],
+  ])('tells of records that have only their times: %o', async (settings, notices) => {
+    const { writer, events, getEnd } = await begin(settings)
+    await writer.close()
+    events.onmessage({ data: { type: 'state', data: ConversionState.done } })
+    expect(await getEnd()).toEqual(['Done', 'closed', ...notices.map(notice => expect.stringMatching(notice))])
   })
 })
 

@@ -11,9 +11,10 @@ import {
   type SentConversionConfig,
 } from '@/data/workers/conversion-config'
 import { concatFileStreams } from '@/data/workers/input-files'
+import { ExportLevel } from '@/records/export-level'
 import { visitDatasets } from '@/records/lookup'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
-import { startConversionJob, type ConversionJob, type JobResult, type Shortfall } from './conversion-job'
+import { startConversionJob, type ConversionJob, type Shortfall } from './conversion-job'
 import {
   createDatasetInventory,
   type DatasetInventory,
@@ -201,7 +202,9 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     const result = await job.result
     if (result.state === ConversionState.failed) result.error = (await findUnreadable(inputs)) ?? result.error
     job = undefined
-    reportResult(result, target.name)
+    if (result.state === ConversionState.done) reportSaved(target.name, result.shortfall, sentCfg, inventory)
+    else if (result.state === ConversionState.failed) reportFailed(result.error)
+    reportState(result.state)
   }
 
   function getOutputStem(): string {
@@ -210,30 +213,36 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     return only ? `${stem}_${lettersOnly(only.label)}` : stem
   }
 
-  function reportResult(result: JobResult, fileName: string): void {
-    if (result.state === ConversionState.failed) {
-      console.error(result.error)
-      reportError('Conversion Error', 'There was an error during conversion, please contact support', result.error)
-    } else if (result.state === ConversionState.done) {
-      reportSaved(result.shortfall, fileName)
-    }
-    reportState(result.state)
+  function reportFailed(error: unknown): void {
+    console.error(error)
+    reportError('Conversion Error', 'There was an error during conversion, please contact support', error)
   }
 
-  function reportSaved({ isEmpty, trimmedCount }: Shortfall, fileName: string): void {
+  function reportSaved(
+    fileName: string,
+    { isEmpty, trimmedCount }: Shortfall,
+    { level, validDatasetIds }: SentConversionConfig,
+    { datasets }: DatasetInventory,
+  ): void {
     if (isEmpty) {
-      reportError(
+      return reportError(
         'Empty Export',
         'The file was saved, but it holds no data: the chosen datasets have no valid data packages in the chosen range.',
       )
-    } else if (trimmedCount > 0) {
-      reportError(
-        'Incomplete Export',
-        `The file was saved, but ${trimmedCount} data packages have values that the first of their type lacks, such as more cells, other axes or another sensor. These values were left out. To get them, export a range that begins with such a package.`,
-      )
-    } else {
-      options.onSaved?.(fileName)
     }
+    const bareLabels = validDatasetIds.flatMap(id => {
+      const summary = datasets.get(id)
+      return level === ExportLevel.basic && summary?.isBareAtBasic ? [summary.label] : []
+    })
+    const gaps = [
+      bareLabels.length > 0 &&
+        `it has only the times of these datasets: ${bareLabels.join(', ')}. To get their values, set the export level to Full.`,
+      trimmedCount > 0 &&
+        `${trimmedCount} data packages have values that the first of their type lack, such as more cells, other axes or another sensor. These values were left out. To get them, export a range that begins with such a package.`,
+    ].filter(text => text !== false)
+    if (gaps.length === 0) return options.onSaved?.(fileName)
+    const isBare = bareLabels.length === validDatasetIds.length
+    reportError(isBare ? 'Empty Export' : 'Incomplete Export', `The file was saved, but ${gaps.join(' ')}`)
   }
 
   return {

@@ -1,9 +1,8 @@
-import { formatUtcDateTime } from '@/base/dates'
 import type { PressurePoint } from '@/data/conversion/controller/dataset-inventory'
 import { outputKindOf } from '@/data/conversion/controller/file-converter'
 import type { ConversionConfig } from '@/data/workers/conversion-config'
 
-/** Zip and MAT are put together in memory; a single CSV file has no limit. */
+/** For MAT, which is put together in memory, and for zip; a single CSV file has no limit. */
 const mostInputMB = 350
 
 type SizedConfig = Pick<ConversionConfig, 'outputFormat' | 'validDatasetIds' | 'includeUnitsFile' | 'dateRange'>
@@ -24,11 +23,6 @@ export function padPressureSeries(series: PressurePoint[], [start, end]: Date[])
   const padFor = (time: Date, [nearest]: PressurePoint): PressurePoint[] =>
     nearest.getTime() === time.getTime() ? [] : [[time, NaN]]
   return [...padFor(start, series[0]), ...series, ...padFor(end, series[series.length - 1])]
-}
-
-/** An export has the times of the instrument's clock, which count as UTC. Undefined where local time reads the same. */
-export function rangeAsExported(range: readonly Date[]): string | undefined {
-  return range.some(end => end.getTimezoneOffset() !== 0) ? range.map(formatUtcDateTime).join(' - ') : undefined
 }
 
 const statusWords = ['loading', 'canceled', 'converting', 'done', 'saving', 'failed'] as const

@@ -11,9 +11,8 @@ export interface Cell {
 type List<T = unknown> = readonly (T | undefined)[] | undefined
 export type Members = Record<string, unknown>
 
-/** The fields that a column spreads over, in their order; `record` is the first of the table. */
-export function cellsOf(layout: ColumnLayout, record: DataRecord): Cell[] {
-  const { column, kind, first, rowNames } = layout
+/** The fields that a column spreads over, in their order. */
+export function cellsOf({ column, kind, first, rowNames }: ColumnLayout): Cell[] {
   switch (kind) {
     case 'value':
     case 'date':
@@ -25,9 +24,9 @@ export function cellsOf(layout: ColumnLayout, record: DataRecord): Cell[] {
     case 'matrix':
       return matrixCells(first as number[][], rowNames)
     case 'objectArray':
-      return objectArrayCells(first as Members[], record, column.name)
+      return objectArrayCells(first as Members[], column.source, column.name)
     case 'objectMatrix':
-      return objectMatrixCells(first as Members[][], record, column.name)
+      return objectMatrixCells(first as Members[][], column.source, column.name)
     case 'complex':
       throw new Error('Raw Echosounder conversion only possible with Matlab.')
   }

@@ -1,8 +1,8 @@
-import type { ConversionConfig } from '@/data/workers/conversion-config'
-import { columnValueReader, type DataRecord } from '@/records/kit'
+import { PreferredCoordinateSystem, type ConversionConfig } from '@/data/workers/conversion-config'
+import { perShape, type DataRecord } from '@/records/kit'
 import type { SensorConfigTree } from '@/records/orvex/sensor-config'
-import { recordCoordinateSystem } from './coordinate-systems'
-import type { ExportColumn } from './export-columns'
+import { recordCoordinateSystem, supportsCoordinateTransform } from './coordinate-systems'
+import { columnReader, type ExportColumn } from './export-columns'
 import { isVelocityColumn, needsTransform, velocityColumns, type Rows } from './velocity-columns'
 
 /** What all tables of one conversion share. */
@@ -15,11 +15,11 @@ export interface Job {
 
 type ColumnKind = 'value' | 'date' | 'list' | 'complex' | 'rotation' | 'matrix' | 'objectArray' | 'objectMatrix'
 
-/** A column as the first record of its table shapes it. Later records are fitted into that shape, whatever theirs is. */
+/** A column as its source shapes it. The other records are fitted into that shape, whatever theirs is. */
 export interface ColumnLayout {
   column: ExportColumn
   kind: ColumnKind
-  /** The value of the first record. */
+  /** The value of the column's source. */
   first: unknown
   /** Of a matrix: column name and label of each row. */
   rowNames: string[]
@@ -31,14 +31,14 @@ export interface ColumnLayout {
 
 type Reading = Pick<ColumnLayout, 'read' | 'isAsStored'>
 
-export function layOutColumn(record: DataRecord, column: ExportColumn, job: Job): ColumnLayout {
-  const readStored = columnValueReader(record, column.path)
-  const first = readStored(record)
+export function layOutColumn(column: ExportColumn, job: Job): ColumnLayout {
+  const readStored = targetSystemReader(column, job) ?? columnReader(column)
+  const first = readStored(column.source)
   const kind = kindOf(column, first)
-  const rowNames = kind === 'matrix' ? namedRows(first as Rows, record, column, job).map(row => row.name) : []
+  const rowNames = kind === 'matrix' ? namedRows(first as Rows, column.source, column, job).map(row => row.name) : []
   const { read, isAsStored }: Reading =
     kind === 'matrix' && isVelocityColumn(column)
-      ? velocityReading(record, column, rowNames, job)
+      ? velocityReading(readStored, column, rowNames, job)
       : { read: readStored, isAsStored: () => true }
   const isList = kind !== 'value' && kind !== 'date'
   return { column, kind, first, rowNames, isAsStored, read: isList ? listReader(read, first as unknown[], job) : read }
@@ -63,12 +63,18 @@ function namedRows(matrix: Rows, record: DataRecord, column: ExportColumn, { cfg
   return velocityColumns(matrix, record, options).rows
 }
 
+/** The column that names the system speaks of the velocities beside it, not of those recorded. */
+function targetSystemReader({ name, source }: ExportColumn, { cfg }: Job): Reading['read'] | undefined {
+  const target = cfg.preferredCoordinateSystem
+  const isTarget = target !== PreferredCoordinateSystem.ORIGINAL && supportsCoordinateTransform(source.id)
+  return isTarget && name === 'coordinateSystem' ? () => PreferredCoordinateSystem[target] : undefined
+}
+
 /** Velocities come in the system asked for, each row at the place of its name. */
-function velocityReading(first: DataRecord, column: ExportColumn, rowNames: string[], job: Job): Reading {
-  const readStored = columnValueReader(first, column.path)
-  const firstSystem = recordCoordinateSystem(first)
-  const isFirstAsStored = !needsTransform(first, job.cfg.preferredCoordinateSystem)
-  const isAsStored = (later: DataRecord) => isFirstAsStored && recordCoordinateSystem(later) === firstSystem
+function velocityReading(readStored: Reading['read'], column: ExportColumn, rowNames: string[], job: Job): Reading {
+  const firstSystem = recordCoordinateSystem(column.source)
+  const isFirstAsStored = !needsTransform(column.source, job.cfg.preferredCoordinateSystem)
+  const isAsStored = perShape(later => isFirstAsStored && recordCoordinateSystem(later) === firstSystem)
   const read = (later: DataRecord) => {
     const matrix = readStored(later)
     if (lengthOf(matrix) === 0 || isAsStored(later)) return matrix

@@ -1,5 +1,5 @@
 import type { ConversionConfig } from '@/data/workers/conversion-config'
-import { columnValueReader, exportedValue, type DataRecord, type ExportConfigEntry } from '@/records/kit'
+import { columnValueReader, exportedValue, perShape, type DataRecord, type ExportConfigEntry } from '@/records/kit'
 
 export { exportedValue as valueAtPath }
 
@@ -7,24 +7,57 @@ type ValueFormatter = (value: unknown) => string
 
 export interface ExportColumn extends ExportConfigEntry {
   strConverter: ValueFormatter
+  /** The record that shapes the column: the first of its table that has a value there. */
+  source: DataRecord
 }
 
 type ColumnConfig = Pick<ConversionConfig, 'level' | 'useAllDecimals'>
 
-/** The columns of a table that begins with this record. */
-export function selectExportColumns(record: DataRecord, cfg: ColumnConfig): ExportColumn[] {
+/** The columns of a table that begins with this record, or with several of which some lack a sensor. */
+export function selectExportColumns(record: DataRecord, cfg: ColumnConfig, opening = [record]): ExportColumn[] {
   return entriesOf(record, cfg)
-    .filter(({ path }) => hasExportValue(record, path))
+    .flatMap(entry => {
+      const source = opening.find(candidate => hasExportValue(candidate, entry.path))
+      return source ? [{ ...entry, source, strConverter: makeValueFormatter(entry, cfg) }] : []
+    })
     .sort((a, b) => a.order - b.order)
-    .map(entry => ({ ...entry, strConverter: makeValueFormatter(entry, cfg) }))
 }
 
-/** Tells whether a later record has a value that `first` lacks, and for which its table therefore has no column. */
-export function createSurplusCheck(first: DataRecord, cfg: ColumnConfig): (later: DataRecord) => boolean {
-  const readers = entriesOf(first, cfg)
-    .filter(({ path }) => !hasExportValue(first, path))
-    .map(({ path }) => columnValueReader(first, path))
-  return later => readers.some(read => isValue(read(later), later))
+/** Reads a column in every record of its table. */
+export function columnReader({ source, path, name }: ExportColumn): (record: DataRecord) => unknown {
+  const readOwn = columnValueReader(source, path)
+  if (source._statics.version === undefined) return readOwn
+  // Versions of a record are classes of their own, which may have the column in another place.
+  const readers = new Map([[source.constructor, readOwn]])
+  return record => {
+    let read = readers.get(record.constructor)
+    if (!read) readers.set(record.constructor, (read = readerByName(record, name)))
+    return read(record)
+  }
+}
+
+function readerByName(record: DataRecord, name: string): (record: DataRecord) => unknown {
+  const entry = Object.values(record._statics.exportConfig).find(candidate => candidate.name === name)
+  return entry ? columnValueReader(record, entry.path) : () => undefined
+}
+
+/** Tells whether a record has a value for which its table has no column. */
+export function createSurplusCheck(
+  columns: readonly ExportColumn[],
+  cfg: ColumnConfig,
+): (record: DataRecord) => boolean {
+  const names = new Set(columns.map(column => column.name))
+  let type: unknown
+  let readers: ((record: DataRecord) => unknown)[] = []
+  return perShape(record => {
+    if (record.constructor !== type) {
+      type = record.constructor
+      readers = entriesOf(record, cfg)
+        .filter(({ name }) => !names.has(name))
+        .map(({ path }) => columnValueReader(record, path))
+    }
+    return readers.some(read => isValue(read(record), record))
+  })
 }
 
 const entriesOf = (record: DataRecord, cfg: ColumnConfig) =>

@@ -1,4 +1,4 @@
-import { storedSamplesFinder, type DataRecord, type StoredSamples } from '@/records/kit'
+import { perShape, storedSamplesFinder, type DataRecord, type StoredSamples } from '@/records/kit'
 import type { ColumnLayout } from './column-layout'
 
 /**
@@ -6,7 +6,7 @@ import type { ColumnLayout } from './column-layout'
  * exported without decoding each sample: what a stored number stands for is worked out once, and then looked up.
  */
 export interface StoredBlock {
-  /** As the first record stores it. */
+  /** As the column's source stores it. */
   shape: StoredSamples
   /** Of each stored number. */
   bytes: 1 | 2
@@ -15,20 +15,20 @@ export interface StoredBlock {
 }
 
 /** Undefined for any other column. */
-export function storedBlockOf(first: DataRecord, { column, kind, isAsStored }: ColumnLayout): StoredBlock | undefined {
+export function storedBlockOf({ column, kind, isAsStored }: ColumnLayout): StoredBlock | undefined {
   if (kind !== 'list' && kind !== 'matrix' && kind !== 'objectArray') return undefined
-  const findSamples = storedSamplesFinder(first, column.path)
-  const shape = findSamples?.(first)
+  const findSamples = storedSamplesFinder(column.source, column.path)
+  const shape = findSamples?.(column.source)
   if (!findSamples || !shape || !['u8', 'u16', 'i16'].includes(shape.type)) return undefined
   return {
     shape,
     bytes: shape.type === 'u8' ? 1 : 2,
-    find(record) {
+    find: perShape(record => {
       const samples = findSamples(record)
       return samples?.rows === shape.rows && samples.columns === shape.columns && isAsStored(record)
         ? samples
         : undefined
-    },
+    }),
   }
 }
 

@@ -10,22 +10,27 @@ interface TableSet<Key, T extends Table> {
   finish(): Map<Key, T>
 }
 
-/** Some kinds of record are never whole, such as the four bytes that a velocity log sends under the id of positions. */
-const mostHeldRecords = 100
+/** At its quickest, a velocimeter takes a quarter of a minute for them. */
+const mostHeldRecords = 1000
+const mostHeldBytes = 4 * 1024 * 1024
 
 /**
- * A table for each key, opened with the record that shapes its columns: the first, unless that has values beyond its
- * data. Such records wait for a whole one, or their gaps would cost every later record its columns.
+ * A table for each key. Its first records wait until they can shape its columns together: a sensor may come with some of
+ * them only. Those with values beyond their data have no say, unless all are so, such as the four bytes that a velocity
+ * log sends under the id of positions.
  */
-export function createTableSet<Key, T extends Table>(open: (first: DataRecord, key: Key) => T): TableSet<Key, T> {
+export function createTableSet<Key, T extends Table>(open: (opening: DataRecord[], key: Key) => T): TableSet<Key, T> {
   interface Entry {
     table?: T
     held: [DataRecord, number][]
+    heldBytes: number
   }
   const entries = new Map<Key, Entry>()
 
-  function openTable(key: Key, entry: Entry, first: DataRecord): T {
-    const table = (entry.table = open(first, key))
+  function openTable(key: Key, entry: Entry): T {
+    const records = entry.held.map(([record]) => record)
+    const whole = records.filter(isWhole)
+    const table = (entry.table = open(whole.length > 0 ? whole : records.slice(0, 1), key))
     for (const [record, idx] of entry.held.splice(0)) table.add(record, idx)
     return table
   }
@@ -34,13 +39,12 @@ export function createTableSet<Key, T extends Table>(open: (first: DataRecord, k
     add(key, record, idx) {
       let entry = entries.get(key)
       if (entry?.table) return entry.table.add(record, idx)
-      if (!entry) entries.set(key, (entry = { held: [] }))
+      if (!entry) entries.set(key, (entry = { held: [], heldBytes: 0 }))
       entry.held.push([record.toKept(), idx])
-      if (isWhole(record)) openTable(key, entry, record)
-      else if (entry.held.length === mostHeldRecords) openTable(key, entry, entry.held[0][0])
+      entry.heldBytes += record.size
+      if (entry.held.length === mostHeldRecords || entry.heldBytes > mostHeldBytes) openTable(key, entry)
     },
-    finish: () =>
-      new Map([...entries].map(([key, entry]) => [key, entry.table ?? openTable(key, entry, entry.held[0][0])])),
+    finish: () => new Map([...entries].map(([key, entry]) => [key, entry.table ?? openTable(key, entry)])),
   }
 }
 

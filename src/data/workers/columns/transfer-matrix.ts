@@ -5,14 +5,18 @@ import type { SensorConfigGroup, SensorConfigTree } from '@/records/orvex/sensor
 /** Whatever the record: a burst takes the matrix of the averages too, when the instrument tells both. */
 const defaultEntries = ['GETXFAVG', 'GETXFBURST', 'READXFVEL']
 
-/** The matrix from beam to instrument coordinates, out of the configuration that a recording begins with. */
-export function getTransferMatrix(tree: SensorConfigTree, name?: string): Matrix {
+/**
+ * The matrix from beam to instrument coordinates, out of the configuration that a recording begins with. Without a name
+ * it is the first that serves so many beams.
+ */
+export function getTransferMatrix(tree: SensorConfigTree, name?: string, beams?: number): Matrix {
   if (name !== undefined) {
     const entry = tree[name]
     if (!isTransferMatrixEntry(entry)) throw new Error(`No ${name} transfer matrix in config file`)
     return matrixOf(entry, Number(entry.ROWS))
   }
-  const found = defaultEntries.find(candidate => tree[candidate] !== undefined)
+  const present = defaultEntries.filter(candidate => tree[candidate] !== undefined)
+  const found = present.find(candidate => Number((tree[candidate] as SensorConfigGroup).ROWS) === beams) ?? present[0]
   if (found === undefined) throw new Error('No transfer matrix in config file')
   const entry = tree[found] as SensorConfigGroup
   return matrixOf(entry, found === 'READXFVEL' ? 3 : Number(entry.ROWS))

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { defaultSensorConfig, PreferredCoordinateSystem } from '@/data/workers/conversion-config'
-import { profileRecord, type TestProfile } from '@/data/workers/test-records'
+import { pointRecord, profileRecord, velocityRecord, type TestProfile } from '@/data/workers/test-records'
 import type { DataRecord } from '@/records/kit'
-import { f32s, layOut, u16s, u32s } from '@/records/kit/test-bytes'
+import { layOut, u16s, u32s } from '@/records/kit/test-bytes'
 import { frame } from '@/records/kit/test-frame'
 import type { SensorConfigGroup } from '@/records/orvex/sensor-config'
 import { VelocityDataV3 } from '@/records/orvex/velocity-data-v3'
@@ -134,23 +134,45 @@ test.each<[Rows, Entries, string]>([
   expect(() => convertProfile(velocities, { system: 'BEAM' }, XYZ, entries)).toThrow(message)
 })
 
+const scaling = entry([1, 0, 0, 0], [0, 2, 0, 0], [0, 0, 3, 0], [0, 0, 0, 4])
+
+test.each<[string, 21 | 22, Rows, Entries, object]>([
+  ['a burst has no z-cell', 21, cell, zCell, { X: [3], Y: [-1], Z: [6] }],
+  [
+    'an average has none when the plan says so',
+    22,
+    cell,
+    { ...zCell, GETAVG: { ZCELL: 0 } },
+    { X: [3], Y: [-1], Z: [6] },
+  ],
+  ['and one when it says that', 22, cell, { ...zCell, GETAVG: { ZCELL: 1 } }, { X: [2], Y: [3], Z: [0] }],
+  [
+    'four beams take the matrix that serves them',
+    21,
+    [[1], [1], [1], [1]],
+    { ...zCell, GETXFBURST: scaling },
+    { X: [1], Y: [2], Z: [3], Z2: [4] },
+  ],
+])('data format 3: %s', (_name, id, velocities, entries, expected) => {
+  const record = new VelocityDataV3(velocityRecord(id, velocities, { system: 'BEAM' }))
+  expect(convert(velocities, record, XYZ, entries)).toEqual(expected)
+})
+
 test('data format 3 has its own word for looking down', () => {
   const threeAxesOneCell = u16s((3 << 12) | (1 << 10) | 1)
   const record = new VelocityDataV3(frame(22, layOut(76, { 24: u16s(9000), 30: threeAxesOneCell, 68: u32s(5 << 25) })))
   expect(convert(cell, record, ENU, average)).toEqual({ East: [1], North: [-2], Up: [-3] })
 })
 
-test('a velocimeter needs its angles, and its amplitudes stay by beam', () => {
-  const point = (included: number) =>
-    new TavrelDataFormat8(
-      frame(200, layOut(100, { 2: u16s(60), 4: u32s(included), 52: u32s((2 << 8) | (3 << 10)), 88: f32s(90, 0, 0) })),
-    )
+test('a velocimeter needs its angles for the earth only, and its amplitudes stay by beam', () => {
+  const point = (heading?: number) => new TavrelDataFormat8(pointRecord([0, 0, 0], { system: 'BEAM', heading }))
   const entries = { READXFVEL: { ...doubling, ROWS: 9 } }
-  expect(convert(cell, point(0b101), ENU, entries, 'velocityData.velocity')).toEqual({ East: [2], North: [4], Up: [6] })
-  expect(convert(cell, point(0b101), ENU, entries, 'velocityData.amplitude')).toEqual({
+  expect(convert(cell, point(90), ENU, entries, 'velocityData.velocity')).toEqual({ East: [2], North: [4], Up: [6] })
+  expect(convert(cell, point(90), ENU, entries, 'velocityData.amplitude')).toEqual({
     Beam1: [1],
     Beam2: [2],
     Beam3: [3],
   })
-  expect(() => convert(cell, point(0b001), ENU, entries, 'velocityData.velocity')).toThrow('No AHRS data included')
+  expect(convert(cell, point(), XYZ, entries, 'velocityData.velocity')).toEqual({ X: [2], Y: [4], Z: [6] })
+  expect(() => convert(cell, point(), ENU, entries, 'velocityData.velocity')).toThrow('No AHRS data included')
 })

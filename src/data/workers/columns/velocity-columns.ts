@@ -1,7 +1,7 @@
 import { VelocityTransformer } from '@/base/velocity-transforms'
 import { PreferredCoordinateSystem } from '@/data/workers/conversion-config'
 import type { DataRecord, ExportConfigEntry } from '@/records/kit'
-import type { SensorConfigTree } from '@/records/orvex/sensor-config'
+import { readZCellFlag, type SensorConfigTree } from '@/records/orvex/sensor-config'
 import { TavrelDataFormat8 } from '@/records/pellix2/tavrel-data-format8'
 import type { CurrentProfileDataV7 } from '@/records/profile/current-profile-data-v7'
 import {
@@ -33,6 +33,8 @@ interface VelocityColumns {
 }
 
 const zCellEntry = 'GETXFAVGZCELL'
+/** Of those whose velocities are transformed. */
+const averageIds = [22, 38]
 
 /**
  * The named rows of any matrix column: velocities in the system asked for, all else as it is. A transform that can't be
@@ -73,12 +75,22 @@ function transformVelocities(
   tree: SensorConfigTree,
   target: PreferredCoordinateSystem,
 ): Rows {
-  if (tree[zCellEntry] !== undefined) return transformZCellVelocities(matrix, record, tree, target)
+  if (hasZCell(record, tree)) return transformZCellVelocities(matrix, record, tree, target)
   const own = systemOf(record)
   if (own === PreferredCoordinateSystem.ENU && target === PreferredCoordinateSystem.SDU) return toSpeedDirection(matrix)
   if (own === PreferredCoordinateSystem.UNKNOWN) throw new Error('Unknown coordinate system')
+  const isAttitudeNeeded = [own, target].some(system => earthSystems.includes(system))
+  if (isAttitudeNeeded && record instanceof TavrelDataFormat8 && !record.includedData.eulerAnglesIncluded) {
+    throw new Error('No AHRS data included')
+  }
   return velocityComponents(buildVelocityTransformer(matrix, record, tree), target, matrix.length)
 }
+
+const earthSystems = [PreferredCoordinateSystem.ENU, PreferredCoordinateSystem.SDU]
+
+/** The matrix tells of an instrument that can measure a z-cell: bursts have none, and a plan may switch it off. */
+const hasZCell = (record: DataRecord, tree: SensorConfigTree) =>
+  tree[zCellEntry] !== undefined && averageIds.includes(record.id) && readZCellFlag(tree) !== 0
 
 /** The first cell is measured by two level beams of its own: it has its own matrix and no third component. */
 export function transformZCellVelocities(
@@ -114,11 +126,10 @@ export function buildVelocityTransformer(
   options: TransformerOptions = {},
 ): VelocityTransformer {
   if (!('status' in record)) throw new Error('Dataset does not have status')
-  const matrix = getTransferMatrix(tree, options.matrixName)
   const measured =
     record instanceof TavrelDataFormat8 ? describePoint(record) : describeProfile(record as CurrentProfileDataV7)
   const beams = options.numberOfBeams ?? measured.numberOfBeams
-  const transformer = new VelocityTransformer(matrix, beams)
+  const transformer = new VelocityTransformer(getTransferMatrix(tree, options.matrixName, beams), beams)
   transformer.pitch = measured.pitch
   transformer.roll = measured.roll
   transformer.heading = measured.heading
@@ -131,9 +142,8 @@ export function buildVelocityTransformer(
 }
 
 function describePoint(record: TavrelDataFormat8) {
-  if (!record.includedData.eulerAnglesIncluded) throw new Error('No AHRS data included')
   if (!record.includedData.velocityIncluded) throw new Error('No velocity data included')
-  const { pitch, roll, heading } = record.eulerAnglesData
+  const { pitch = 0, roll = 0, heading = 0 } = record.eulerAnglesData
   const { numberOfBeams, coordinateSystem } = record.status
   return { pitch, roll, heading, isDown: false, numberOfBeams, coordinateSystem, numberOfCells: 1 }
 }

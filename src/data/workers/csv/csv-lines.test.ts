@@ -70,7 +70,7 @@ test.each<Partial<ConversionConfig>>([{}, { useAllDecimals: true, delimiter: '\t
       cfg: { ...defaultConversionConfig, level: ExportLevel.all, ...settings },
       sensorConfig: defaultSensorConfig,
     }
-    const [quick, general] = [true, false].map(useStoredBlocks => createCsvLines(records[0], job, useStoredBlocks))
+    const [quick, general] = [true, false].map(useStoredBlocks => createCsvLines([records[0]], job, useStoredBlocks))
     records.forEach((record, idx) => {
       expect(written(text => quick.csvRow(record, idx, text))).toBe(written(text => general.csvRow(record, idx, text)))
     })

@@ -1,92 +1,61 @@
-import type { ExportColumn } from '@/data/workers/columns/export-columns'
-import { createTableSet } from '@/data/workers/columns/table-set'
 import { ConversionState } from '@/data/workers/conversion-config'
-import { Converter, type WorkerMessage } from '@/data/workers/converter'
+import { Converter } from '@/data/workers/converter'
 import type { OutputWriter } from '@/data/workers/output-channel'
-import type { DataRecord } from '@/records/kit'
-import { createCsvLines } from './csv-lines'
-import type { Deflater } from './deflate-pool'
-import { deflatePiece } from './deflated-piece'
-import { TextBuffer } from './text-buffer'
-import { ZipEntry, ZipWriter } from './zip-archive'
+import { CsvTable } from './csv-table'
+import { unitsTable } from './units-table'
+import { ZipWriter, type ZipEntry } from './zip-archive'
 
-/** Each piece is compressed by itself: at this size that makes the archive a thousandth larger. */
-const pieceBytes = 2 * 1024 * 1024
-
-const onThisThread: Deflater = { deflate: async text => deflatePiece(text), waitForRoom: async () => {} }
+const encoder = new TextEncoder()
 
 /**
- * A table for each record id and one of the units, in a zip archive. The first table is written while it is made; of the
- * others only the compressed text waits for the end.
+ * A table for each record id and one of the units, in a zip archive. There an entry must be whole before the next one
+ * begins. So the recording is read once for each table: that costs little beside writing them, and none waits in memory.
  */
 export class CsvZipConverter extends Converter {
-  readonly #deflater: Deflater
-
-  /** Compressing takes three times as long as making the rows: a worker's converter is given a pool for it. */
-  constructor(onMessage?: (message: WorkerMessage) => void, deflater = onThisThread) {
-    super(onMessage)
-    this.#deflater = deflater
-  }
-
   protected override async convert(output: OutputWriter): Promise<void> {
     const archive = new ZipWriter(output)
-    // The tables stand in the order of their ids: only that of the lowest id asked for is sure to be the first.
-    const lowestId = Math.min(...this.cfg.validDatasetIds)
-    let firstTable: { label: string; entry: ZipEntry } | undefined
-    const tableSet = createTableSet((first, id: number) => {
-      const table = this.#openTable(first)
-      if (id === lowestId) firstTable = table
-      return table
-    })
-    for await (const progress of this.getStreamIterator(({ dataset, idx }) => tableSet.add(dataset.id, dataset, idx))) {
-      await this.#deflater.waitForRoom()
-      if (firstTable) await archive.writeAhead(`${firstTable.label}.csv`, firstTable.entry)
-      this.setProgress(progress)
+    const names = new Set<string>()
+    const tables: CsvTable[] = []
+    const ids = await this.#listIds()
+    for (const [doneCount, id] of ids.entries()) {
+      let entry: ZipEntry | undefined
+      const table = new CsvTable(this.job, async text => {
+        entry ??= await archive.openEntry(addName(names, table.label, id))
+        await entry.write(text)
+      })
+      for await (const progress of this.getStreamIterator(({ dataset, idx }) => table.add(dataset, idx), [id])) {
+        await table.writeBatches()
+        this.setProgress((doneCount + progress) / ids.length)
+      }
+      await table.finish()
+      if (!entry) continue
+      await entry.write(encoder.encode('\n'))
+      await entry.close()
+      tables.push(table)
     }
-    const tables = tableSet.finish()
     this.setProgress(1)
     this.sendMessage({ type: 'state', data: ConversionState.saving })
 
-    const entries = new Map<string, ZipEntry>()
-    for (const [id, { label, finish }] of [...tables].sort(([a], [b]) => a - b)) {
-      // Ids may share a label, and of two entries with one name only one survives the unpacking.
-      entries.set(entries.has(`${label}.csv`) ? `${label} ${id}.csv` : `${label}.csv`, finish())
+    const describedTables = tables.filter(table => table.units.length > 0).sort((a, b) => a.firstIdx - b.firstIdx)
+    if (this.cfg.includeUnitsFile && describedTables.length > 0) {
+      const entry = await archive.openEntry('Units.csv')
+      await entry.write(encoder.encode(unitsTable(describedTables)))
+      await entry.close()
     }
-    const columns = [...tables.values()].flatMap(table => table.columns)
-    if (this.cfg.includeUnitsFile && columns.length > 0) {
-      entries.set('Units.csv', new ZipEntry(this.#deflater).add(new TextEncoder().encode(unitsTable(columns))))
-    }
-    for (const [name, entry] of entries) await archive.writeEntry(name, entry)
     await archive.end()
   }
 
-  #openTable(first: DataRecord) {
-    const lines = createCsvLines(first, this.job)
-    const entry = new ZipEntry(this.#deflater)
-    const text = new TextBuffer()
-    text.addText(`${lines.csvHeaderLine}\n`)
-    return {
-      label: first.label || 'Unknown',
-      columns: lines.columns,
-      entry,
-      add(record: DataRecord, idx: number) {
-        lines.csvRow(record, idx, text)
-        text.addText('\n')
-        if (text.length >= pieceBytes) entry.add(text.take())
-      },
-      finish: () => entry.add(text.take()),
-    }
+  /** Without a choice all that the recording has. */
+  async #listIds(): Promise<number[]> {
+    const ids = new Set(this.cfg.validDatasetIds)
+    if (ids.size === 0) for await (const _ of this.getStreamIterator(({ dataset }) => ids.add(dataset.id)));
+    return [...ids].sort((a, b) => a - b)
   }
 }
 
-/** Always with commas, whatever the delimiter of the tables. Of columns with one name the first counts. */
-export function unitsTable(columns: readonly Pick<ExportColumn, 'name' | 'unit' | 'description'>[]): string {
-  const lines = new Map<string, string>()
-  for (const { name, unit = '', description } of columns) {
-    if (lines.has(name)) continue
-    lines.set(name, [name, unit, description.filter(line => line !== '').join(' ')].map(quote).join(','))
-  }
-  return ['Variable,Unit,Description', ...lines.values()].join('\n')
+/** Ids may share a label, and of two entries with one name only one survives the unpacking. */
+function addName(names: Set<string>, label: string, id: number): string {
+  const name = names.has(label) ? `${label} ${id}` : label
+  names.add(name)
+  return `${name}.csv`
 }
-
-const quote = (field: string) => (/[",\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)

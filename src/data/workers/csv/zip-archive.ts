@@ -1,106 +1,85 @@
-import { Zip, type ZipInputFile } from 'fflate'
 import { joinCrc32 } from '@/base/checksums'
 import type { OutputWriter } from '@/data/workers/output-channel'
-import type { Deflater } from './deflate-pool'
-import { deflateEnd } from './deflated-piece'
 
 /** Sizes and offsets have 32 bits; what is left is a margin. */
 const mostBytes = 2 ** 32 - 2 ** 20
+const zipVersion = 20
+/** Names are UTF-8, and the sums of a content stand behind it. */
+const flags = 0x0808
 const deflateMethod = 8
+/** An empty block that is marked as the last. */
+const deflateEnd = [3, 0]
 
-/** The content of one entry, compressed while it comes: a whole table as text would be more than a worker may hold. */
-export class ZipEntry {
-  readonly #deflater: Deflater
-  readonly #readyParts: Uint8Array<ArrayBuffer>[] = []
-  /** Each piece waits for the one before it, whichever is compressed first. */
-  #lastPiece = Promise.resolve()
-  #size = 0
-  #crc = 0
-
-  constructor(deflater: Deflater) {
-    this.#deflater = deflater
-  }
-
-  add(text: Uint8Array): this {
-    this.#size += text.length
-    requireFit(this.#size)
-    this.#lastPiece = Promise.all([this.#deflater.deflate(text), this.#lastPiece]).then(([piece]) => {
-      this.#crc = joinCrc32(this.#crc, piece.textCrc, piece.textLength)
-      this.#readyParts.push(...piece.parts)
-    })
-    // A failure is told by `finish`, which a job that has failed already never calls.
-    this.#lastPiece.catch(() => undefined)
-    return this
-  }
-
-  /** What has been compressed since the last call. */
-  takeReadyParts(): Uint8Array<ArrayBuffer>[] {
-    return this.#readyParts.splice(0)
-  }
-
-  /** Size and checksum of the whole text, and the parts that were not taken. */
-  async finish(): Promise<{ size: number; crc: number; parts: Uint8Array<ArrayBuffer>[] }> {
-    await this.#lastPiece
-    return { size: this.#size, crc: this.#crc, parts: [...this.takeReadyParts(), deflateEnd] }
-  }
+export interface ZipEntry {
+  write(text: Uint8Array): Promise<void>
+  close(): Promise<void>
 }
 
-/** Writes an archive, one entry after the other. */
+/** Writes an archive, one entry after the other. The host compresses their content. */
 export class ZipWriter {
   readonly #output: OutputWriter
-  readonly #unwritten: Uint8Array[] = []
-  readonly #zip = new Zip((error, part) => {
-    if (error) throw error
-    this.#unwritten.push(part)
-  })
-  /** The entry that is begun and not ended. */
-  #openFile: ZipInputFile | undefined
+  /** Ends the archive: of each entry its header once more, and where it stands. */
+  readonly #directory: number[][] = []
   #length = 0
 
   constructor(output: OutputWriter) {
     this.#output = output
   }
 
-  /** What is ready of an entry that still grows. No other may be written until `writeEntry` has ended this one. */
-  async writeAhead(name: string, entry: ZipEntry): Promise<void> {
-    const file = this.#begin(name)
-    for (const part of entry.takeReadyParts()) file.ondata?.(null, part, false)
-    await this.#flush()
-  }
+  /** The entry before it must be closed. */
+  async openEntry(name: string): Promise<ZipEntry> {
+    const nameBytes = [...new TextEncoder().encode(name)]
+    const time = timeFields(new Date())
+    const describe = (sums: number[]) =>
+      [u16(zipVersion, flags, deflateMethod), time, sums, u16(nameBytes.length, 0)].flat()
+    const headerStart = this.#length
+    await this.#write(u32(0x04034b50), describe(u32(0, 0, 0)), nameBytes)
+    const contentStart = this.#length
 
-  /** All of an entry that was not written ahead. */
-  async writeEntry(name: string, entry: ZipEntry): Promise<void> {
-    const { size, crc, parts } = await entry.finish()
-    const file = Object.assign(this.#begin(name), { size, crc })
-    parts.forEach((part, i) => file.ondata?.(null, part, i === parts.length - 1))
-    this.#openFile = undefined
-    await this.#flush()
+    return {
+      write: text => this.#output.writeDeflated(text),
+      close: async () => {
+        let [size, crc32] = [0, 0]
+        for (const piece of await this.#output.flush()) {
+          crc32 = joinCrc32(crc32, piece.crc32, piece.size)
+          size += piece.size
+          this.#length += piece.deflatedSize
+        }
+        if (Math.max(size, this.#length) > mostBytes) {
+          throw new Error('A zip file holds at most 4 GB: export one data type as CSV, or a shorter range')
+        }
+        await this.#write(deflateEnd)
+        const sums = u32(crc32, this.#length - contentStart, size)
+        await this.#write(u32(0x08074b50), sums)
+        this.#directory.push(
+          [u32(0x02014b50), u16(zipVersion), describe(sums), u16(0, 0, 0), u32(0, headerStart), nameBytes].flat(),
+        )
+      },
+    }
   }
 
   async end(): Promise<void> {
-    this.#zip.end()
-    await this.#flush()
+    const start = this.#length
+    await this.#write(...this.#directory)
+    const { length: count } = this.#directory
+    await this.#write(u32(0x06054b50), u16(0, 0, count, count), u32(this.#length - start, start), u16(0))
   }
 
-  #begin(filename: string): ZipInputFile {
-    if (!this.#openFile) {
-      // Size and checksum stand behind the entry's bytes: they are needed only at its end.
-      this.#openFile = { filename, size: 0, crc: 0, compression: deflateMethod }
-      this.#zip.add(this.#openFile)
-    }
-    return this.#openFile
-  }
-
-  async #flush(): Promise<void> {
-    for (const part of this.#unwritten.splice(0)) {
-      this.#length += part.length
-      requireFit(this.#length)
-      await this.#output.write(part)
-    }
+  async #write(...parts: number[][]): Promise<void> {
+    const bytes = Uint8Array.from(parts.flat())
+    this.#length += bytes.length
+    await this.#output.write(bytes)
   }
 }
 
-function requireFit(bytes: number): void {
-  if (bytes > mostBytes)
-    throw new Error('A zip file holds at most 4 GB: export one data type as CSV, or a shorter range')
+// Numbers are little-endian.
+const u16 = (...values: number[]) => values.flatMap(value => [value & 0xff, value >>> 8])
+const u32 = (...values: number[]) => values.flatMap(value => u16(value & 0xffff, value >>> 16))
+
+/** In local time, to two seconds. */
+function timeFields(date: Date): number[] {
+  return u16(
+    (date.getHours() << 11) | (date.getMinutes() << 5) | (date.getSeconds() >> 1),
+    ((date.getFullYear() - 1980) << 9) | ((date.getMonth() + 1) << 5) | date.getDate(),
+  )
 }

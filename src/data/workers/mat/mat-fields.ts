@@ -18,8 +18,8 @@ export interface MatFieldValues {
 
 type List<T = unknown> = (T | undefined)[] | undefined
 
-/** The fields of a column, as the first record of its group shapes them. Texts and bytes have none. */
-export function fieldsOf({ column, kind, first, rowNames }: ColumnLayout, record: DataRecord): MatFieldValues[] {
+/** The fields of a column. Texts and bytes have none. */
+export function fieldsOf({ column, kind, first, rowNames }: ColumnLayout): MatFieldValues[] {
   const { name } = column
   switch (kind) {
     case 'value':
@@ -39,7 +39,7 @@ export function fieldsOf({ column, kind, first, rowNames }: ColumnLayout, record
     case 'objectArray':
       return objectArrayFields(first as Members[], name)
     case 'objectMatrix':
-      return objectMatrixFields(first as Members[][], record, name)
+      return objectMatrixFields(first as Members[][], column.source, name)
   }
 }
 

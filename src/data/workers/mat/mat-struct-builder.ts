@@ -2,6 +2,7 @@ import camelCase from 'camelcase'
 import { layOutColumn, type Job } from '@/data/workers/columns/column-layout'
 import { createSurplusCheck, selectExportColumns, valueAtPath } from '@/data/workers/columns/export-columns'
 import { createTableSet } from '@/data/workers/columns/table-set'
+import { unitEntriesOf } from '@/data/workers/columns/unit-entries'
 import type { DataRecord } from '@/records/kit'
 import { EchosounderRawData } from '@/records/veyra/echosounder-raw-data'
 import { buildNumericMatrix, buildNumericMatrixHeader, bytesOf } from './mat-elements'
@@ -25,7 +26,7 @@ interface MatStructBuilder {
 
 /** `useStoredRows` is switched off only to compare the two ways. */
 export function createMatStructBuilder(job: Job, useStoredRows = true): MatStructBuilder {
-  const groupSet = createTableSet((first, _label: string) => openGroup(first, job, useStoredRows))
+  const groupSet = createTableSet((opening, _label: string) => openGroup(opening, job, useStoredRows))
   const structsOf = (prefix: string, getFields: (group: Group) => MatStruct['data']) =>
     [...groupSet.finish()].map(([label, group]) =>
       struct(camelCase(`${prefix} ${label}`, { preserveConsecutiveUppercase: true, locale: false }), getFields(group)),
@@ -39,8 +40,8 @@ export function createMatStructBuilder(job: Job, useStoredRows = true): MatStruc
         ...fields.map(field => numericField(field)),
       ]),
     getUnitsStructs: () =>
-      structsOf('units', ({ columns }) =>
-        columns.flatMap(({ name, unit }) => (unit === undefined ? [] : [textField(name, unit)])),
+      structsOf('units', ({ units }) =>
+        units.flatMap(({ name, unit }) => (unit === undefined ? [] : [textField(name, unit)])),
       ),
     getConfigStructs() {
       if (job.sensorConfig.ID.SN === 0) return []
@@ -85,21 +86,21 @@ export function sanitizeMatText(text: string): string {
 
 type Group = ReturnType<typeof openGroup>
 
-function openGroup(first: DataRecord, job: Job, useStoredRows: boolean) {
-  const columns = selectExportColumns(first, job.cfg)
-  const hasSurplus = createSurplusCheck(first, job.cfg)
+function openGroup(opening: DataRecord[], job: Job, useStoredRows: boolean) {
+  const columns = selectExportColumns(opening[0], job.cfg, opening)
+  const hasSurplus = createSurplusCheck(columns, job.cfg)
   const index = scalarField('idx', idx => idx)
-  const sources = columns
-    .map(column => {
-      const layout = layOutColumn(first, column, job)
-      const fields = fieldsOf(layout, first).filter(field => field.dim1 > 0)
-      const stored = useStoredRows ? createStoredRows(first, layout) : undefined
+  const layouts = columns.map(column => layOutColumn(column, job))
+  const sources = layouts
+    .map(layout => {
+      const fields = fieldsOf(layout).filter(field => field.dim1 > 0)
+      const stored = useStoredRows ? createStoredRows(layout) : undefined
       if (stored) fields.forEach((field, i) => field.valuesReal.beginWith(stored.fields[i]))
       return { read: layout.read, fields, stored }
     })
     .filter(source => source.fields.length > 0)
   return {
-    columns,
+    units: unitEntriesOf(layouts),
     index,
     fields: sources.flatMap(source => source.fields),
     add(record: DataRecord, idx: number) {

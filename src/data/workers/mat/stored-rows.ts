@@ -23,8 +23,8 @@ type Page = Uint8Array | Uint16Array
 const numbersPerPage = 1 << 15
 
 /** Undefined for a column that is no such block. */
-export function createStoredRows(first: DataRecord, layout: ColumnLayout): StoredRows | undefined {
-  const block = storedBlockOf(first, layout)
+export function createStoredRows(layout: ColumnLayout): StoredRows | undefined {
+  const block = storedBlockOf(layout)
   // Any other scale can make a negative zero, whose sign the general way doesn't always keep.
   if (!block || block.shape.columns === 0 || !(block.shape.scale > 0)) return undefined
   const { rows, columns, scale } = block.shape
