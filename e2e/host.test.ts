@@ -76,6 +76,23 @@ it('passes the options of a dialog on and its outcome back', async () => {
   expect(await readCall('zenity')).toContain('--directory\n')
 })
 
+it("answers a page's file input by the same dialog", async () => {
+  await rm(join(folder, 'cancel'))
+  const [chosen, answer] = [join(folder, 'chosen.deploy'), join(folder, 'answer')]
+  await writeFile(chosen, 'a plan')
+  await installProgram('zenity', `cat ${answer}`)
+  await writeFile(answer, chosen)
+  const text = await page.evaluate(async () => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.deploy' })
+    const changed = new Promise(resolve => (input.onchange = resolve))
+    input.click()
+    await changed
+    return input.files![0].text()
+  })
+  expect(text).toBe('a plan')
+  expect(await readCall('zenity')).toContain('--file-filter=.deploy | *.deploy *.DEPLOY\n')
+})
+
 it('closes an open dialog with the page that asked for it', async () => {
   await installProgram('zenity', `echo $$ > ${folder}/dialog; exec sleep 100`)
   await page.evaluate(() => void window.fileDialogBridge!.showOpenDialog().catch(() => {}))
@@ -114,6 +131,7 @@ it('runs no script that markup brings, and loads no document but the start page'
       'Failed to fetch',
     )
   }
+  await page.evaluate(() => void (location.href = 'about:blank'))
   const refused = page.waitForEvent('requestfailed', request => request.url().endsWith('manual.html'))
   await page.evaluate(() => void (location.href = 'manual.html'))
   await refused

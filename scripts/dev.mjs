@@ -20,7 +20,7 @@ const host = spawn(process.execPath, [findHostProgram()], {
   stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, QUORVANE_PAGES: `http://127.0.0.1:${port}` },
 })
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.kill(signal))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.connected && host.disconnect())
 host.on('exit', async code => {
   await server.close()
   process.exit(code ?? 1)

@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { findBrowser, findProgram } from '../src/host/installed-programs.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
@@ -29,7 +30,7 @@ export function installPackages() {
 export function installPrograms(programs) {
   const getMissing = () => programs.filter(program => !isInstalled(program)).map(({ debianPackage }) => debianPackage)
   let missing = getMissing()
-  if (missing.length > 0 && process.getuid?.() === 0 && isOnPath('apt-get')) {
+  if (missing.length > 0 && process.getuid?.() === 0 && findProgram(['apt-get'])) {
     console.log(`Installing ${missing.join(', ')} ...`)
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-qq'], { env })
@@ -40,12 +41,9 @@ export function installPrograms(programs) {
   return missing.length === 0
 }
 
-export const isInstalled = ({ names, isThere }) => (isThere ? isThere() : names.some(isOnPath))
+const isInstalled = ({ names, isThere }) => (isThere ? isThere() : findProgram(names))
 
-export const chromium = {
-  names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'],
-  debianPackage: 'chromium',
-}
+export const chromium = { isThere: findBrowser, debianPackage: 'chromium' }
 export const dialogs = { names: ['zenity', 'kdialog'], debianPackage: 'zenity' }
 export const pseudoTerminals = { names: ['socat'], debianPackage: 'socat' }
 /** The simulated instruments read their line's baud rate with it. */
@@ -61,18 +59,6 @@ export const networks = { names: ['ip'], debianPackage: 'iproute2' }
 export function stop(reason) {
   console.error(reason)
   process.exit(1)
-}
-
-function isOnPath(name) {
-  const suffix = process.platform === 'win32' ? '.exe' : ''
-  return (process.env.PATH ?? '').split(delimiter).some(folder => {
-    try {
-      accessSync(join(folder, name + suffix), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
 }
 
 function hasPackages() {

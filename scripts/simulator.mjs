@@ -4,7 +4,7 @@ installPackages()
 const isGiven = option => process.argv.includes(option)
 const programs = ['--network', '--list', '--help'].some(isGiven) ? [] : [python]
 if (isGiven('--discoverable')) programs.push(networks)
-if (!installPrograms(programs)) process.exit(1)
+if (process.platform === 'linux' && !installPrograms(programs)) process.exit(1)
 
 const { register } = await import('tsx/esm/api')
 register()

@@ -1,17 +1,27 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chromium, installPackages, installPrograms, networks, pseudoTerminals, python, run, scipy } from './setup.mjs'
+import {
+  chromium,
+  installPackages,
+  installPrograms,
+  networks,
+  pseudoTerminals,
+  python,
+  run,
+  scipy,
+  stop,
+} from './setup.mjs'
 
+if (process.platform !== 'linux') stop('The tests need Linux: they make serial ports and networks of their own.')
 installPackages()
-const hasPrograms = process.platform !== 'linux' || installPrograms([chromium, pseudoTerminals, python, networks])
+const hasPrograms = installPrograms([chromium, pseudoTerminals, python, networks])
 // Without it the tests that need it are skipped, and say so; under CI they fail.
-if (process.platform === 'linux') installPrograms([scipy])
+installPrograms([scipy])
 
 const binaries = 'node_modules/.bin'
 const resultFile = 'node_modules/.cache/test-results.json'
 await rm(resultFile, { force: true })
-const suffix = process.platform === 'win32' ? '.cmd' : ''
-const runTool = (name, ...args) => run(join(binaries, name + suffix), args, { shell: suffix !== '' })
+const runTool = (name, ...args) => run(join(binaries, name), args)
 
 const checks = {
   'programs for the tests': () => (hasPrograms ? 0 : 1),

@@ -28,6 +28,12 @@ for (const name of ['setTimeout', 'setInterval', 'setImmediate'] as const) {
   Object.assign(globalThis, { [name]: endingWithFile })
 }
 
+// Newer versions of Node.js have a storage of their own, which hides the one of the test browser.
+if ('document' in globalThis) {
+  const { Window } = await import('happy-dom')
+  Object.defineProperty(globalThis, 'localStorage', { value: new Window().localStorage, configurable: true })
+}
+
 // The first to be registered is the last to run.
 afterAll(async () => {
   // A lazy import fails when its environment is taken away under it.

@@ -19,6 +19,8 @@ export interface FtpConduct {
   bytesPerSecond?: number
   /** Names an address for its data port that leads nowhere, and knows no other way to name the port. */
   isBehindGateway?: boolean
+  /** What it says as a transfer begins. */
+  beginning?: string
 }
 
 export interface FtpServerOptions extends FtpConduct {
@@ -76,7 +78,7 @@ function serve(control: Socket, { files, commands, address, getConduct }: Site):
     if (!dataSocket) return reply('425 No data port')
     const socket = await dataSocket
     dataServer?.close()
-    reply('150 Here it comes')
+    reply(getConduct().beginning ?? '150 Here it comes')
     const text = await move(socket).catch(() => '426 Connection broken')
     if (text) reply(text)
   }

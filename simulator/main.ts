@@ -1,11 +1,12 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { chooseLink, writeStartLine } from './by-hand'
 import { startCtdSensor } from './ctd/ctd-sensor'
 import { writeImages } from './firmware/images'
 import { models } from './models'
 import type { Family } from './models/model'
-import { startSimulator, type SimulatorOptions } from './simulator'
+import { startSimulator } from './simulator'
 
 const { values } = parseArgs({
   options: {
@@ -35,10 +36,10 @@ const usage = `npm run simulator -- [options]
 
   --family NAME   ${families.join(', ')}
   --model TEXT    part of a model's name
-  --serial        over a serial port (usual)
+  --serial        over a serial port (usual on Linux, impossible elsewhere)
   --network       over the network of this computer, which the first generation lacks
   --measuring     already measuring when you connect
-  --discoverable  found by the application's search; takes root's rights
+  --discoverable  found by the application's search; takes Linux and root's rights
   --rate NUMBER   baud rate of the serial port
   --speed NUMBER  how many times faster than a real instrument it measures
   --tumbling      in a compass calibration it is turned all over (3D), not level
@@ -56,15 +57,16 @@ if (values.help || !families.includes(values.family)) {
 } else if (values.list) {
   console.log(listing)
 } else {
-  const hasNetwork = !firstGeneration.includes(values.family)
-  const link = values.network && !values.serial && hasNetwork ? 'network' : 'serial'
-  await (values.family === 'ctd' ? runCtdSensor() : run(link)).catch((failure: Error) => {
+  await run().catch((failure: Error) => {
     console.error(`The simulated instrument could not start: ${failure.message}`)
     process.exitCode = 1
   })
 }
 
-async function run(link: SimulatorOptions['link']) {
+async function run() {
+  const hasNetwork = ![...firstGeneration, 'ctd'].includes(values.family)
+  const link = chooseLink({ ...values, hasNetwork }, process.platform)
+  if (values.family === 'ctd') return runCtdSensor()
   const simulator = await startSimulator({
     family: values.family as Family,
     model: values.model,
@@ -87,10 +89,10 @@ async function run(link: SimulatorOptions['link']) {
   })
   console.log(`A simulated ${values.family} is running. Ctrl+C ends it.`)
   if (link === 'serial') {
-    console.log(`Start the application with this port:  QUORVANE_SERIAL_PORTS=${simulator.path} npm start`)
+    tellStart(`QUORVANE_SERIAL_PORTS=${simulator.path}`)
     console.log(`There choose Serial, the port ${simulator.path}, and Connect.`)
   } else {
-    console.log(`Start the application so, that it finds the recorded files:  QUORVANE_FTP_PORT=${ftpPort} npm start`)
+    tellStart(`QUORVANE_FTP_PORT=${ftpPort}`)
     if (values.discoverable) console.log('There choose Network, the instrument in the list, and Connect.')
     else if (values.family !== 'pellix2')
       console.log('There choose Network, enter 127.0.0.1 as host name, and Connect.')
@@ -101,10 +103,14 @@ async function run(link: SimulatorOptions['link']) {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void simulator.stop())
 }
 
+function tellStart(setting: string) {
+  console.log(`Start the application with this line:  ${writeStartLine(setting, process.platform)}`)
+}
+
 async function runCtdSensor() {
   const { path, stop } = await startCtdSensor(join(tmpdir(), 'quorvane-ctd'))
   console.log('A simulated CTD sensor is running. Ctrl+C ends it.')
-  console.log(`Start the application with this port:  QUORVANE_SERIAL_PORTS=${path} npm start`)
+  tellStart(`QUORVANE_SERIAL_PORTS=${path}`)
   console.log(`There choose External CTD, the port ${path}, the type 37-SM, and Connect.`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop())
 }

@@ -46,6 +46,9 @@ async function ask(line: Duplex, text: string, end = 'OK\r\n', limitMs = 30_000)
 
 async function openSerial(path: string, baudRate = 115_200) {
   const port = new SerialPort({ path, baudRate })
+  // From Node.js 26 on, the library goes on only when something else happens too.
+  const stir = setInterval(() => {}, 20)
+  port.once('close', () => clearInterval(stir))
   await once(port, 'open')
   return port
 }

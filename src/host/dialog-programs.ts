@@ -33,9 +33,8 @@ function callZenity({ kind, title, path, filters }: DialogRequest): DialogCall {
   if (kind === 'save') args.push('--save', '--confirm-overwrite')
   if (kind === 'folder') args.push('--directory')
   if (kind === 'files') args.push('--multiple')
-  if (path) args.push(`--filename=${path}`)
-  // It would open on "Recent", where no folder can be made and a typed one is not accepted.
-  else if (kind === 'folder') args.push(`--filename=${homedir()}/`)
+  // Without a place it would open on "Recent", where no folder can be made and a typed one is not accepted.
+  args.push(`--filename=${path ?? `${homedir()}/`}`)
   for (const { name, extensions } of filters) args.push(`--file-filter=${name} | ${toPatterns(extensions, ' ')}`)
   return { program: 'zenity', args }
 }

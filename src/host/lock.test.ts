@@ -6,19 +6,28 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { takeLock } from '@/host/lock'
 
-it('takes over from a dead host whose port a silent stranger has, but not from a hanging one', async () => {
+const deadProcess = spawnSync(process.execPath, ['--version']).pid
+const invitation = 'HTTP/1.1 200 OK\r\nContent-Length: 19\r\n\r\nOpen http://a.local'
+
+it.concurrent.each([
+  ['a dead host whose port a silent stranger has', deadProcess, '', true],
+  ['one whose stranger never ends its answer', deadProcess, invitation.slice(0, -1), true],
+  ['one whose stranger answers like a host, though its number runs again', process.pid, invitation, true],
+  ['no hanging host', process.pid, '', false],
+])('takes over from %s', async (_, processId, answer, isTaken) => {
   const sockets: Socket[] = []
-  const silent = createServer(socket => sockets.push(socket))
-  await new Promise<void>(resolve => silent.listen(0, '127.0.0.1', resolve))
-  const entry = { processId: process.pid, port: (silent.address() as AddressInfo).port, hostName: 'host', token: 'x' }
-  const takeFrom = async (processId: number) => {
-    const profile = await mkdtemp(join(tmpdir(), 'lock-'))
-    await writeFile(join(profile, 'host.lock'), JSON.stringify({ ...entry, processId }))
-    return takeLock(profile, entry).finally(() => rm(profile, { recursive: true }))
-  }
-  const fromDead = takeFrom(spawnSync(process.execPath, ['--version']).pid)
-  await expect(takeFrom(process.pid)).rejects.toThrow(`End its process ${process.pid} first`)
-  expect(await fromDead).toHaveProperty('release')
+  const other = createServer(socket => {
+    sockets.push(socket)
+    socket.on('error', () => {}).write(answer)
+  })
+  await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))
+  const entry = { processId, port: (other.address() as AddressInfo).port, hostName: 'host', token: 'x' }
+  const profile = await mkdtemp(join(tmpdir(), 'lock-'))
+  await writeFile(join(profile, 'host.lock'), JSON.stringify(entry))
+  const taking = takeLock(profile, entry)
+  if (isTaken) expect(await taking).toHaveProperty('release')
+  else await expect(taking).rejects.toThrow(`End its process ${processId} first`)
+  await rm(profile, { recursive: true })
   sockets.forEach(socket => socket.destroy())
-  silent.close()
+  other.close()
 })

@@ -1,6 +1,9 @@
+import { createHmac } from 'node:crypto'
+import { once } from 'node:events'
 import { link, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { request } from 'node:http'
+import { request, type IncomingMessage } from 'node:http'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 
 /** How a second start reaches the running one. */
 interface LockEntry {
@@ -46,39 +49,33 @@ function refuseUnlessExists(error: NodeJS.ErrnoException): false {
   return false
 }
 
+/**
+ * Signs what two starts of the application say to each other: when a host was killed, whoever has its port now could
+ * answer anything.
+ */
+export const sign = (token: string, message: string) => createHmac('sha256', token).update(message).digest('hex')
+
 /** What the host that holds the lock answers; undefined when there is none any more. */
-function showOther(text: string): Promise<string | undefined> {
+async function showOther(lock: string): Promise<string | undefined> {
   let entry: LockEntry
   try {
-    entry = JSON.parse(text)
+    entry = JSON.parse(lock)
   } catch {
-    return Promise.resolve(undefined)
+    return undefined
   }
-  return new Promise((resolve, reject) => {
-    const asking = request(
-      {
-        method: 'POST',
-        host: '127.0.0.1',
-        port: entry.port,
-        path: '/show',
-        headers: { host: entry.hostName, 'x-bridge-token': entry.token },
-      },
-      response => {
-        let answer = ''
-        response.setEncoding('utf8')
-        response.on('data', chunk => (answer += chunk))
-        response.on('end', () => resolve(response.statusCode === 200 ? answer : undefined))
-      },
-    )
+  const { processId, port, hostName, token } = entry
+  const signal = AbortSignal.timeout(answerTimeoutMs)
+  const headers = { host: hostName, 'x-signature': sign(token, 'show') }
+  try {
+    const asking = request({ method: 'POST', host: '127.0.0.1', port, path: '/show', headers, signal }).end()
+    const [response] = (await once(asking, 'response')) as [IncomingMessage]
+    const answer = await text(response)
+    return response.headers['x-signature'] === sign(token, answer) ? answer : undefined
+  } catch {
     // What takes the connection but never answers is a hanging host, which still holds the profile, or a stranger.
-    asking.setTimeout(answerTimeoutMs, () => {
-      const { processId } = entry
-      if (isRunning(processId)) reject(new Error(`it runs already, but hangs. End its process ${processId} first`))
-      asking.destroy(new Error('No answer'))
-    })
-    asking.on('error', () => resolve(undefined))
-    asking.end()
-  })
+    if (!signal.aborted || !isRunning(processId)) return undefined
+    throw new Error(`it runs already, but hangs. End its process ${processId} first`)
+  }
 }
 
 function isRunning(processId: number): boolean {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BridgeBoot } from '@/host/bridge/boot'
 import { createHostServiceFactory } from '@/host/host-service'
+import { findBrowser } from '@/host/installed-programs.mjs'
 import { takeLock, type Lock } from '@/host/lock'
 import { developmentPages, readBuiltPages } from '@/host/pages'
 import { loopback, startServer, type HostServer } from '@/host/server'
@@ -12,7 +13,7 @@ import { openUrl } from '@/host/services/system'
 import { hasDisplay, hostSettings } from '@/host/settings'
 import { preventSuspension } from '@/host/suspension'
 import { openApplicationWindow, type ApplicationWindow } from '@/host/window/application-window'
-import { findBrowser, startBrowser, type Browser } from '@/host/window/browser'
+import { startBrowser, type Browser } from '@/host/window/browser'
 import { removeSystemFrame } from '@/host/window/system-frame'
 
 const windowOrigin = 'http://app.localhost'
@@ -62,6 +63,7 @@ async function main(): Promise<void> {
   if (isPlainBrowser) {
     console.log(`There is no display to open a window on. ${getInvitation()}`)
     console.log('and leave this program running. End it with Ctrl+C.')
+    console.log('Not for a machine where other people have accounts: they could get at your files through that page.')
     return
   }
   await openWindow(server.port)
@@ -71,7 +73,8 @@ const getInvitation = () =>
   `To use it in a browser on this machine, open\n\n    http://${loopback}:${server?.port}/?access=${token}\n`
 
 async function openWindow(port: number): Promise<void> {
-  const { browser: program = await findBrowser(), profile, isHeadless, debugPort } = hostSettings
+  const { profile, isHeadless, debugPort } = hostSettings
+  const program = findBrowser()
   if (!program) throw new Error('Chromium was not found: install it, or name its program in QUORVANE_BROWSER')
   const blankAddress = `${windowOrigin}/blank`
   const started = await startBrowser({ program, profile, address: blankAddress, port, isHeadless, debugPort })

@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { serveChannel, type PageChannel } from '@/host/channel'
+import { sign } from '@/host/lock'
 import type { PageSource } from '@/host/pages'
 import type { ServiceFactory } from '@/host/services/service'
 
@@ -110,8 +111,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   const hasToken = isSameToken(request.headers['x-bridge-token'], options.token)
 
   if (request.method === 'POST' && url.pathname === '/show') {
-    if (!hasToken) return reply(403, 'Wrong token')
-    return reply(200, options.onShow())
+    if (!isSameToken(request.headers['x-signature'], sign(options.token, 'show'))) return reply(403, 'Wrong signature')
+    const text = options.onShow()
+    response.setHeader('x-signature', sign(options.token, text))
+    return reply(200, text)
   }
   if (request.method !== 'GET' && request.method !== 'HEAD') return reply(405, 'Only GET')
 

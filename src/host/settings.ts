@@ -12,8 +12,6 @@ const dataFolder =
 
 /** What the environment may change about the host. */
 export const hostSettings = {
-  /** The browser program; without it the first known one on PATH is taken. */
-  browser: env.QUORVANE_BROWSER,
   /** Folder of the browser's profile: stored settings, the log, the lock against a second start. */
   profile: env.QUORVANE_PROFILE ?? join(dataFolder, 'quorvane'),
   /** Runs the same window without a display. */

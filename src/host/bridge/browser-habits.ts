@@ -11,6 +11,10 @@ const browserKeys = new Set(['F3', 'F5', 'F7', 'F12', 'BrowserRefresh', 'Browser
 export function keepBrowserOut(): void {
   addEventListener('keydown', event => isBrowserShortcut(event) && event.preventDefault(), { capture: true })
   addEventListener('contextmenu', event => isOnText(event) || event.preventDefault())
+  // The host holds other documents back by their requests, but an empty or a made-up one needs none.
+  navigation.addEventListener('navigate', event => {
+    if (/^(about|blob):/.test(event.destination.url) && event.downloadRequest === null) event.preventDefault()
+  })
 }
 
 /** A file that is dropped beside a drop target would open in place of the application. */

@@ -1,6 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram'
 import { isIPv4 } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import { createQueue } from '@/base/timing'
 import {
   headerSize,
   isIdentitySize,
@@ -41,7 +42,7 @@ export async function createUdpConfigurator(): Promise<Configurator> {
   let discoveryTimer: NodeJS.Timeout | undefined
   let closed: Promise<void> | undefined
   /** Sending goes interface by interface; two sends at once would turn each other's messages to the wrong one. */
-  let lastSend = Promise.resolve()
+  const takeTurn = createQueue()
   const pendingRequests = new Set<(error: Error) => void>()
 
   function getSocket(): Socket {
@@ -50,7 +51,7 @@ export async function createUdpConfigurator(): Promise<Configurator> {
   }
 
   function send(message: Uint8Array): Promise<void> {
-    lastSend = lastSend.then(async () => {
+    return takeTurn(async () => {
       for (const address of listIpv4Addresses()) {
         if (!socket) return
         try {
@@ -60,7 +61,6 @@ export async function createUdpConfigurator(): Promise<Configurator> {
         }
       }
     })
-    return lastSend
   }
 
   /** Sends a request and completes with what `read` makes of the first reply that it accepts. */

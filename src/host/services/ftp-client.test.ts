@@ -81,8 +81,9 @@ it('fails every operation after a refused login', async () => {
 it.each([
   ['refused by the server at the end', '426 Connection broken'],
   ['ended with another reply than the confirmation', '200 Whatever'],
-])('fails a transfer that is %s', async (_, reply) => {
-  const { server, client } = await start({ breakAfter: { bytes: 1000, reply } })
+  ['announced twice', "lengths don't match", '125 Open\r\n150 Here it comes'],
+])('fails a transfer that is %s', async (_, reply, beginning?) => {
+  const { server, client } = await start(beginning ? { beginning } : { breakAfter: { bytes: 1000, reply } })
   server.files.set('a', Buffer.alloc(5000))
   await client.call('access', { host })
   await writeFile(join(folder, 'a'), 'older')

@@ -1,6 +1,8 @@
+import type { Socket } from 'node:net'
 import { Writable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { Client, type FTPResponse } from 'basic-ftp'
+import { createQueue } from '@/base/timing'
 import { joinFileName, openReplacement, writeAll } from '@/host/services/output-file'
 import type { ServiceFactory } from '@/host/services/service'
 import { hostSettings } from '@/host/settings'
@@ -19,18 +21,16 @@ export const createFtpService: ServiceFactory = context => {
   // The data connection goes to where the control connection went, whatever address the server names.
   const client = new Client(idleTimeoutMs, { allowSeparateTransferHost: false })
   let accessFailure: unknown
-  let lastTask: Promise<unknown> = Promise.resolve()
+  const takeTurn = createQueue()
 
   /** The protocol knows one command at a time; a second one would break off a running transfer. */
   function enqueue<T>(texts: string[], task: () => Promise<T>): Promise<T> {
     refuseControlCharacters(texts)
-    const next = lastTask.then(() => {
+    return takeTurn(() => {
       // Without a complete login the transfer mode is unknown, and text mode changes recordings.
       if (accessFailure) throw accessFailure
       return task()
     })
-    lastTask = next.catch(() => undefined)
-    return next
   }
 
   /** An older file of that name stays until the whole new one has come. */
@@ -38,25 +38,35 @@ export const createFtpService: ServiceFactory = context => {
     const { file, keep, drop } = await openReplacement(localPath)
     const sink = new Writable({ write: (bytes, _, done) => void writeAll(file, bytes).then(() => done(), done) })
     const written = finished(sink)
+    let source: Socket | undefined
+    sink.on('pipe', socket => (source = socket as Socket))
+    let response: FTPResponse
     try {
-      const [response] = await Promise.all([client.downloadTo(sink, remotePath).then(requireComplete), written])
-      // Servers confirm what they have sent, which need not be what has arrived.
+      ;[response] = await Promise.all([client.downloadTo(sink, remotePath).then(requireComplete), written])
+      // Servers confirm what they have sent, which need not be what has arrived. From one that announces a transfer
+      // twice the library writes each block twice.
       const { size } = await file.stat()
+      const received = source?.bytesRead ?? 0
+      if (size !== received) throw new Error(`File lengths don't match. written: ${size} vs received: ${received}`)
       if (size < leastSize) throw new Error(`File lengths don't match. received: ${size} vs expected: ${leastSize}`)
-      await keep()
-      return response
     } catch (error) {
       sink.destroy()
       await drop()
       throw error
     }
+    await keep()
+    return response
   }
 
   return {
     operations: {
       async access({ host, user, password, isVerbose = false }: FtpAccess) {
-        // The client hides the password itself, but not the user's name, which servers repeat.
-        client.ftp.log = line => void (isVerbose && console.log(user ? maskAccount(line, user) : line))
+        client.ftp.log = text => {
+          // What a server says must not steer the terminal.
+          const line = text.replace(/\p{Cc}+/gu, ' ')
+          // The client hides the password itself, but not the user's name, which servers repeat.
+          if (isVerbose) console.log(user ? maskAccount(line, user) : line)
+        }
         const isAnonymous = user === undefined && password === undefined
         const login = isAnonymous
           ? { user: 'anonymous', password: 'guest' }
@@ -83,7 +93,7 @@ export const createFtpService: ServiceFactory = context => {
       accessFailure = new Error('The FTP client is closed')
       client.close()
       // A download that this breaks off still has its unfinished file to delete.
-      await lastTask
+      await takeTurn(() => undefined)
     },
   }
 }

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { access, constants, open, realpath, rename, rm, stat, type FileHandle } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join, parse } from 'node:path'
+import { sleep } from '@/base/timing'
 
 /** What stands before and after the length in the name of an unfinished file: "A.0-" and ".odl". */
 export type PartName = [before: string, after: string]
@@ -42,7 +43,8 @@ export async function openReplacement(path: string): Promise<OutputFile> {
   async function drop(partName?: PartName) {
     await file.close().catch(() => undefined)
     const length = partName && (await stat(temporary)).size
-    if (length) await rename(temporary, findPartPath(dirname(target), partName, length))
+    // An earlier part of the same name and length may be of another recording.
+    if (length) await renamePatiently(temporary, findFreePath(dirname(target), `${partName[0]}${length}`, partName[1]))
     else await rm(temporary, { force: true })
   }
   async function keep() {
@@ -50,20 +52,45 @@ export async function openReplacement(path: string): Promise<OutputFile> {
       // Users erase the instrument's recorder once a download says that it is done.
       await file.datasync()
       await file.close()
-      await rename(temporary, target)
     } catch (error) {
       await drop()
       throw error
     }
+    await renamePatiently(temporary, target).catch(keepBeside)
+  }
+  /** What is finished is not given up for the sake of its name. */
+  async function keepBeside() {
+    const { dir, name, ext, base } = parse(target)
+    const free = findFreePath(dir, name, ext)
+    await renamePatiently(temporary, free)
+    if (free === target) return
+    const reason = 'another program seems to have it open'
+    throw new Error(`"${base}" is still the old file, for ${reason}. The new one is "${basename(free)}" beside it`)
   }
   return { file, keep, drop }
 }
 
-/** An earlier part of the same name and length may be of another recording: the next is "A.0-854 (2).odl". */
-function findPartPath(directory: string, [before, after]: PartName, length: number): string {
+/** "A.odl", "A (2).odl" ... */
+function findFreePath(directory: string, name: string, extension: string): string {
   for (let count = 1; ; count++) {
-    const path = joinFileName(directory, `${before}${length}${count > 1 ? ` (${count})` : ''}${after}`)
+    const path = joinFileName(directory, `${name}${count > 1 ? ` (${count})` : ''}${extension}`)
     if (!existsSync(path)) return path
+  }
+}
+
+const renameLimitMs = 5000
+const renameIntervalMs = 200
+
+/** Windows renames no file that a virus scanner, an indexer or a spreadsheet has open; most let go of it soon. */
+async function renamePatiently(from: string, to: string): Promise<void> {
+  for (let waitedMs = 0; ; waitedMs += renameIntervalMs) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      const isHeld = ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '')
+      if (!isHeld || waitedMs >= renameLimitMs) throw error
+      await sleep(renameIntervalMs)
+    }
   }
 }
 

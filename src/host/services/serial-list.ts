@@ -33,7 +33,9 @@ async function listSystemPorts(): Promise<SerialPortEntry[]> {
     ports.map(async port => {
       if (await isWithoutHardware(port.path)) return []
       const displayName = port.friendlyName ?? (await readProductName(port.path)) ?? port.manufacturer
-      return [{ ...toEntry(port.path), displayName, serialNumber: port.serialNumber }]
+      // macOS has two names for each port; the one with "tty" may wait for a carrier when it is opened.
+      const path = port.path.replace('/dev/tty.', '/dev/cu.')
+      return [{ ...toEntry(path), displayName, serialNumber: port.serialNumber }]
     }),
   )
   return entries.flat()

@@ -49,8 +49,9 @@ it('tells a busy port from one that is not there, and frees it on close', async 
 
 it('takes a break on a port without modem lines as done, but no other failure', async () => {
   const port = runService(createSerialService)
-  await port.call('open', pair.port, { baudRate: 9600 })
   const set = vi.spyOn(SerialPort.prototype, 'set')
+  await port.call('open', pair.port, { baudRate: 9600 })
+  expect(set.mock.lastCall?.[0]).toEqual({ brk: false, dtr: true, rts: true })
   await port.call('setSignals', { break: true })
   expect(set.mock.lastCall?.[0]).toEqual({ brk: true, dtr: true, rts: true })
   await port.call('setSignals', { break: false })

@@ -42,17 +42,33 @@ export const createSerialService: ServiceFactory = context => {
       if (disconnectError) context.emit('removed')
     })
     port = newPort
-    opening = promisify(done => newPort.open(done))
+    opening = promisify(done => newPort.open(done)).then(async () => {
+      if (flowControl === 'hardware') return
+      // Windows leaves them low, and some converters draw their power or direction from them.
+      await setSignals({}).catch(error => console.warn(`Serial port ${path} keeps its signals:`, error))
+    })
     try {
       await opening
     } catch (error) {
       port = undefined
       throw busyReasons.test((error as Error).message) ? new Error(busyText) : error
     }
-    keepBothWaits(newPort)
+    mendPoller(newPort)
     newPort.on('data', (bytes: Buffer) => context.emit('data', bytes))
     if (isPaused) newPort.pause()
     watchRemoval(newPort, path)
+  }
+
+  async function setSignals({ dataTerminalReady, requestToSend, break: isBreak }: SerialSignals): Promise<void> {
+    // The system sets all signals at once, so those that weren't named keep their last value.
+    signals.dtr = dataTerminalReady ?? signals.dtr
+    signals.rts = requestToSend ?? signals.rts
+    signals.brk = isBreak ?? signals.brk
+    const target = getPort()
+    await promisify(done => target.set(signals, done)).catch((error: Error) => {
+      // A port without modem lines has taken the break signal by then, and has nothing else to set.
+      if (!error.message.includes('Inappropriate ioctl')) throw error
+    })
   }
 
   /**
@@ -106,17 +122,7 @@ export const createSerialService: ServiceFactory = context => {
         await promisify(done => target.write(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length), done))
         await promisify(done => target.drain(done))
       },
-      async setSignals({ dataTerminalReady, requestToSend, break: isBreak }: SerialSignals) {
-        // The system sets all signals at once, so those that weren't named keep their last value.
-        signals.dtr = dataTerminalReady ?? signals.dtr
-        signals.rts = requestToSend ?? signals.rts
-        signals.brk = isBreak ?? signals.brk
-        const target = getPort()
-        await promisify(done => target.set(signals, done)).catch((error: Error) => {
-          // A port without modem lines has taken the break signal by then, and has nothing else to set.
-          if (!error.message.includes('Inappropriate ioctl')) throw error
-        })
-      },
+      setSignals,
     },
     dispose: close,
   }
@@ -126,12 +132,17 @@ export const createSerialService: ServiceFactory = context => {
  * The library's poller (there is none on Windows) waits only for what was asked for last: a read that begins to wait
  * would cancel the wait of a write, which then stands still until a byte comes in.
  */
-function keepBothWaits({ port }: SerialPort): void {
+function mendPoller({ port }: SerialPort): void {
   const poller = (port as { poller?: EventEmitter & { poll(events?: number): void } } | undefined)?.poller
   if (!poller) return
-  const poll = poller.poll.bind(poller)
+  const [poll, emit] = [poller.poll.bind(poller), poller.emit.bind(poller)]
   const awaited = (name: string, flag: number) => (poller.listenerCount(name) > 0 ? flag : 0)
   poller.poll = (events = 0) => poll(events | awaited('readable', 1) | awaited('writable', 2))
+  poller.emit = (...event) => {
+    // From Node.js 26 on, the promises that it settles would else wait for the next event of another source.
+    setImmediate(() => {})
+    return emit(...event)
+  }
 }
 
 function promisify(run: (done: (error?: Error | null) => void) => void): Promise<void> {

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, type SpawnOptions } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { arch, platform, release, version } from 'node:os'
 import { dirname, resolve } from 'node:path'
@@ -24,7 +24,9 @@ export async function openUrl(text: unknown): Promise<boolean> {
 async function showInFileManager(path: string): Promise<void> {
   const item = resolve(path)
   if (platform() === 'darwin') await start('open', ['-R', item])
-  else if (platform() === 'win32') await start('explorer.exe', [`/select,${item}`])
+  // The program wants the quotes round the path alone.
+  else if (platform() === 'win32')
+    await start('explorer.exe', [`/select,"${item}"`], { windowsVerbatimArguments: true })
   else {
     // A comma would end the item.
     const address = pathToFileURL(item).href.replaceAll(',', '%2C')
@@ -52,9 +54,9 @@ function openWithSystem(target: string): Promise<boolean> {
 }
 
 /** True as soon as the program runs; it goes on without us. */
-function start(program: string, args: string[]): Promise<boolean> {
+function start(program: string, args: string[], options?: SpawnOptions): Promise<boolean> {
   return new Promise(resolve => {
-    const child = spawn(program, args, { detached: true, stdio: 'ignore' })
+    const child = spawn(program, args, { ...options, detached: true, stdio: 'ignore' })
     child.once('spawn', () => resolve(true))
     child.on('error', error => {
       console.error(`${program} did not start:`, error.message)

@@ -1,5 +1,7 @@
+import { createQueue } from '@/base/timing'
 import type { Browser } from '@/host/window/browser'
 import type { BrowserRecord } from '@/host/window/browser-pipe'
+import { answerFileInputs } from '@/host/window/file-inputs'
 
 export interface Bounds {
   left: number
@@ -33,6 +35,8 @@ type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 type TargetInfo = { targetId: string; type: string; url: string }
 
 const pageSize = { width: 1200, height: 800 }
+/** Room for a title bar of the system; not every system tells its height. */
+const largestFrame = 40
 
 /** Takes over the window that the browser opened, and gives it the bridge and the start page. */
 export async function openApplicationWindow(options: WindowOptions): Promise<ApplicationWindow> {
@@ -92,6 +96,7 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   if (!bridge.result.value) throw new Error('The start page came up without its bridge to the host')
   await watchOtherPages(options, targetId)
   await stayOnOwnPages()
+  await answerFileInputs(pipe, sessionId)
 
   /** Any other document, even a missing one of our own, would take the window, and with it every open connection to an instrument. */
   async function stayOnOwnPages() {
@@ -124,9 +129,10 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
       returnByValue: true,
     })
     const [innerWidth, innerHeight, availableWidth, availableHeight] = result.value
-    // A small laptop's screen holds less; the imagined screen without a display doesn't count.
-    const width = options.isHeadless ? pageSize.width : Math.min(pageSize.width, availableWidth)
-    const height = options.isHeadless ? pageSize.height : Math.min(pageSize.height, availableHeight)
+    const { width, height } = pageSize
+    const isSmallScreen = availableWidth < width + largestFrame || availableHeight < height + largestFrame
+    // The imagined screen without a display doesn't count.
+    if (isSmallScreen && !options.isHeadless) return setWindow({ windowState: 'maximized' })
     if (innerWidth === width && innerHeight === height) return
     if (!(await isInState('normal'))) await setWindow({ windowState: 'normal' })
     const { bounds } = await getWindow()
@@ -157,13 +163,11 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   }
 
   /** One action at a time: each looks at the state that the one before has left. */
-  let lastAction: Promise<unknown> = Promise.resolve()
+  const takeTurn = createQueue()
   return {
     act(action) {
       if (!Object.hasOwn(actions, action)) return Promise.resolve()
-      const result = lastAction.then(actions[action]).then(() => {}, reportFailure)
-      lastAction = result
-      return result
+      return takeTurn(actions[action]).then(() => {}, reportFailure)
     },
     async getBounds() {
       const { bounds } = await getWindow()

@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { access, constants, mkdir, readFile, writeFile } from 'node:fs/promises'
-import { delimiter, dirname, join } from 'node:path'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { openBrowserPipe, type BrowserPipe } from '@/host/window/browser-pipe'
 
@@ -21,8 +21,6 @@ export interface Browser {
   ended: Promise<{ isOrderly: boolean; description: string }>
 }
 
-const programNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
-
 const unwantedFeatures = [
   'Translate',
   'GlobalMediaControls',
@@ -32,20 +30,6 @@ const unwantedFeatures = [
   'OptimizationHints',
   'OptimizationGuideModelDownloading',
 ]
-
-export async function findBrowser(): Promise<string | undefined> {
-  const suffix = process.platform === 'win32' ? '.exe' : ''
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  for (const file of programNames.flatMap(name => folders.map(folder => join(folder || '.', name + suffix)))) {
-    try {
-      await access(file, constants.X_OK)
-      return file
-    } catch {
-      // Not in this folder.
-    }
-  }
-  return undefined
-}
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   await writePreferences(options.profile)

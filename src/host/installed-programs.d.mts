@@ -1,0 +1,4 @@
+type System = Pick<NodeJS.Process, 'platform' | 'env'>
+
+export function findBrowser(system?: System, isThere?: (file: string) => boolean): string | undefined
+export function findProgram(names: string[]): string | undefined
