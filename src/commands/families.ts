@@ -20,6 +20,10 @@ export const pellixFamily = family('tessel', 'pellix', tesselCommands)
 export const welmFamily = family('tessel', 'welm', tesselCommands)
 export const ondrelFamily = family('tessel', 'ondrel', tesselCommands)
 
-function family(instrumentPlatform: InstrumentPlatform, id: FamilyId, functions: Readonly<Record<string, CommandEntry>>): FamilyDefinition {
+function family(
+  instrumentPlatform: InstrumentPlatform,
+  id: FamilyId,
+  functions: Readonly<Record<string, CommandEntry>>,
+): FamilyDefinition {
   return { instrumentPlatform, family: id, variant: 'generic', functions }
 }

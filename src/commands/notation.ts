@@ -8,7 +8,16 @@
  *
  * Function names and keywords are written out, never derived from one another: too many of them are irregular.
  */
-import type { CommandEntry, CommandParameter, CommandType, LimitRange, ParameterLimit, ParameterValue, ResponseParserKind, SubCommand } from './types'
+import type {
+  CommandEntry,
+  CommandParameter,
+  CommandType,
+  LimitRange,
+  ParameterLimit,
+  ParameterValue,
+  ResponseParserKind,
+  SubCommand,
+} from './types'
 
 export function entry(subCommands: readonly SubCommand[], parameters: readonly CommandParameter[] = []): CommandEntry {
   return { subCommands, parameters }
@@ -28,7 +37,10 @@ export function without(original: CommandEntry, ...apiNames: string[]): CommandE
 }
 
 /** A family's table: the named entries in the given order, which instruments are read and written back in. */
-export function inOrder<Name extends string>(entries: Readonly<Record<Name, CommandEntry>>, names: readonly Name[]): Readonly<Record<string, CommandEntry>> {
+export function inOrder<Name extends string>(
+  entries: Readonly<Record<Name, CommandEntry>>,
+  names: readonly Name[],
+): Readonly<Record<string, CommandEntry>> {
   return Object.fromEntries(names.map(name => [name, entries[name]]))
 }
 
@@ -67,9 +79,11 @@ export const binaryAction = (apiName: string, command: string): SubCommand => ({
 
 // Parameters: the name in calls and replies, then the name on the wire.
 
-export const num = (apiName: string, argument: string, limit?: ParameterLimit): CommandParameter => withLimit({ apiName, argument, type: 'number' }, limit)
+export const num = (apiName: string, argument: string, limit?: ParameterLimit): CommandParameter =>
+  withLimit({ apiName, argument, type: 'number' }, limit)
 
-export const text = (apiName: string, argument: string, limit?: ParameterLimit): CommandParameter => withLimit({ apiName, argument, type: 'string' }, limit)
+export const text = (apiName: string, argument: string, limit?: ParameterLimit): CommandParameter =>
+  withLimit({ apiName, argument, type: 'string' }, limit)
 
 export const flag = (apiName: string, argument: string): CommandParameter => ({ apiName, argument, type: 'boolean' })
 
@@ -97,7 +111,8 @@ export const fixed = (apiName: string, argument: string, value: ParameterValue):
 export const required = (parameter: CommandParameter): CommandParameter => ({ ...parameter, required: true })
 
 /** Numbers whose wire names are their own names in capitals. */
-export const numbers = (...apiNames: string[]): CommandParameter[] => apiNames.map(apiName => num(apiName, apiName.toUpperCase()))
+export const numbers = (...apiNames: string[]): CommandParameter[] =>
+  apiNames.map(apiName => num(apiName, apiName.toUpperCase()))
 
 // Limits.
 
@@ -106,7 +121,8 @@ export const atLeast = (min: number): ParameterLimit => ({ ranges: [{ min }] })
 export const atMost = (max: number): ParameterLimit => ({ ranges: [{ max }] })
 
 /** Both ends are allowed; `exceptions` are allowed outside. */
-export const between = (min: number, max: number, ...exceptions: number[]): ParameterLimit => (exceptions.length > 0 ? { ranges: [{ min, max }], values: exceptions } : { ranges: [{ min, max }] })
+export const between = (min: number, max: number, ...exceptions: number[]): ParameterLimit =>
+  exceptions.length > 0 ? { ranges: [{ min, max }], values: exceptions } : { ranges: [{ min, max }] }
 
 export const maxLength = (length: number): ParameterLimit => ({ isCharLimit: true, length })
 

@@ -2,9 +2,11 @@
 
 export type InstrumentPlatform = 'orvex' | 'tessel'
 
-export type FamilyId = 'veyra' | 'ondrel2' | 'welm2' | 'pellix2' | 'horizontalProfiler2D' | 'dvl' | 'drussel' | 'pellix' | 'welm' | 'ondrel'
+export type FamilyId =
+  'veyra' | 'ondrel2' | 'welm2' | 'pellix2' | 'horizontalProfiler2D' | 'dvl' | 'drussel' | 'pellix' | 'welm' | 'ondrel'
 
-export type CommandType = 'ACTION' | 'SET' | 'SETSPECIFIED' | 'READ' | 'LIST' | 'STREAM' | 'GETSPECIFIED' | 'GETSPECIFIEDLIMIT'
+export type CommandType =
+  'ACTION' | 'SET' | 'SETSPECIFIED' | 'READ' | 'LIST' | 'STREAM' | 'GETSPECIFIED' | 'GETSPECIFIEDLIMIT'
 
 export type ParameterType = 'number' | 'boolean' | 'string' | 'values' | 'void' | 'static' | 'Date' | 'Uint8Array'
 

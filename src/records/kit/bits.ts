@@ -27,7 +27,12 @@ export function bits(lowest: number, width: number, doc?: Doc): Bits<number> {
 }
 
 /** A code of `width` bits as its text. */
-export function code(lowest: number, width: number, texts: Label | readonly string[] | Readonly<Record<number, string>>, doc?: Doc): Bits<string> {
+export function code(
+  lowest: number,
+  width: number,
+  texts: Label | readonly string[] | Readonly<Record<number, string>>,
+  doc?: Doc,
+): Bits<string> {
   const textOf = typeof texts === 'function' ? texts : label(texts)
   const mask = 2 ** width - 1
   return {
@@ -38,21 +43,43 @@ export function code(lowest: number, width: number, texts: Label | readonly stri
 }
 
 /** The members of a word of 1 to 8 bytes. Bytes beyond the end of the data count as 0. */
-export function flags<M extends BitFields>(offset: number, size: number, members: M, doc?: Doc): Field<BitValues<M>, View> {
+export function flags<M extends BitFields>(
+  offset: number,
+  size: number,
+  members: M,
+  doc?: Doc,
+): Field<BitValues<M>, View> {
   const decode = decoderOf(members)
   const read = ({ _dataView: view }: View, at: number) => {
     const position = at + offset
-    return decode(wordWithGaps(view, position, Math.min(size, 4)), size > 4 ? wordWithGaps(view, position + 4, size - 4) : 0)
+    return decode(
+      wordWithGaps(view, position, Math.min(size, 4)),
+      size > 4 ? wordWithGaps(view, position + 4, size - 4) : 0,
+    )
   }
   const stored = ({ _dataView: view }: View, at: number): StoredSamples | undefined => {
     if (size > 2 || at + offset + size > view.byteLength) return undefined
-    return { type: size === 1 ? 'u8' : 'u16', start: at + offset, rows: 1, columns: 1, scale: 1, noValue: NaN, noValueAs: NaN, members: members as StoredSamples['members'] }
+    return {
+      type: size === 1 ? 'u8' : 'u16',
+      start: at + offset,
+      rows: 1,
+      columns: 1,
+      scale: 1,
+      noValue: NaN,
+      noValueAs: NaN,
+      members: members as StoredSamples['members'],
+    }
   }
   return { read, stored, doc, members }
 }
 
 /** As `flags`, but it fails as a whole when one of its bytes lies outside the data: for words that hold codes. */
-export function word<M extends BitFields>(offset: number, size: number, members: M, doc?: Doc): Field<BitValues<M>, View> {
+export function word<M extends BitFields>(
+  offset: number,
+  size: number,
+  members: M,
+  doc?: Doc,
+): Field<BitValues<M>, View> {
   const field = flags(offset, size, members, doc)
   const read = (record: View, at: number) => {
     record._dataView.getUint8(at + offset + size - 1)

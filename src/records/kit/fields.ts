@@ -89,17 +89,26 @@ export interface Label {
 }
 
 /** `unknown` is the text of every other code; a function may make it from the code, or throw a RangeError. */
-export function label(texts: readonly string[] | Readonly<Record<number, string>>, unknown: string | ((code: number) => string) = 'Unknown'): Label {
+export function label(
+  texts: readonly string[] | Readonly<Record<number, string>>,
+  unknown: string | ((code: number) => string) = 'Unknown',
+): Label {
   const known: Readonly<Record<number, string | undefined>> = texts
   const other = typeof unknown === 'string' ? () => unknown : unknown
   const all = [...new Set(Object.values(texts)), ...(typeof unknown === 'string' ? [unknown] : [])]
   return Object.assign((code: number) => known[code] ?? other(code), { texts: all })
 }
 
-const labelStorage = ({ texts }: Partial<Label>) => texts && ((): StorageForm => ({ data_type: 'uint8', attributes: { enum: texts } }))
+const labelStorage = ({ texts }: Partial<Label>) =>
+  texts && ((): StorageForm => ({ data_type: 'uint8', attributes: { enum: texts } }))
 
 /** Anything worked out from the record. */
-export function value<T, R>(read: (record: R, at: number) => T, doc?: Doc, type?: ExportValueType, storage?: (record: R) => StorageForm): Field<T, R> {
+export function value<T, R>(
+  read: (record: R, at: number) => T,
+  doc?: Doc,
+  type?: ExportValueType,
+  storage?: (record: R) => StorageForm,
+): Field<T, R> {
   return { read, doc, type, storage }
 }
 
@@ -149,7 +158,10 @@ export const exportOnly = <F extends Field>(field: F): F => ({ ...field, exportO
 export const inert = (doc: Doc, type?: ExportValueType): Inert => ({ doc, type, inert: true })
 
 /** The same field some bytes later; a function serves layouts that shift with the record. */
-export function moved<T, R1, R2>(by: number | ((record: R1) => number), field: Field<T, R2>): Field<T, NoInfer<R1 & R2>> {
+export function moved<T, R1, R2>(
+  by: number | ((record: R1) => number),
+  field: Field<T, R2>,
+): Field<T, NoInfer<R1 & R2>> {
   const { read, stored, storage } = field
   const shift = typeof by === 'number' ? () => by : by
   return {

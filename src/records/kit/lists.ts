@@ -18,7 +18,12 @@ interface SampleOptions<R> {
 }
 
 /** A list of samples of one type. */
-export function list<R>(type: RawType, count: Count<R>, doc?: Doc, options: SampleOptions<R> = {}): Field<number[], NoInfer<R> & View> {
+export function list<R>(
+  type: RawType,
+  count: Count<R>,
+  doc?: Doc,
+  options: SampleOptions<R> = {},
+): Field<number[], NoInfer<R> & View> {
   const readRow = rowReader(type, options)
   const countOf = counter(count)
   return {
@@ -32,7 +37,13 @@ export function list<R>(type: RawType, count: Count<R>, doc?: Doc, options: Samp
 }
 
 /** Rows of samples, stored row after row: beams of cells, mostly. */
-export function matrix<R1, R2, R3 = unknown>(type: RawType, rows: Count<R1>, columns: Count<R2>, doc?: Doc, options: SampleOptions<R3> = {}): Field<number[][], NoInfer<R1 & R2 & R3> & View> {
+export function matrix<R1, R2, R3 = unknown>(
+  type: RawType,
+  rows: Count<R1>,
+  columns: Count<R2>,
+  doc?: Doc,
+  options: SampleOptions<R3> = {},
+): Field<number[][], NoInfer<R1 & R2 & R3> & View> {
   const readRows = rowReader(type, options)
   const rowsOf = counter(rows)
   const columnsOf = counter(columns)
@@ -56,7 +67,12 @@ export const beamLabels = ['Beam1', 'Beam2', 'Beam3', 'Beam4']
  * A list of groups or flag sets, each `stride` bytes after the one before. An `each` in an `each` makes a matrix of
  * them; the inner one then is as long as the outer one's stride.
  */
-export function each<T, R1, R2, R3>(count: Count<R1>, stride: Count<R2>, element: Field<T, R3>, doc?: Doc): Field<T[], NoInfer<R1 & R2 & R3>> {
+export function each<T, R1, R2, R3>(
+  count: Count<R1>,
+  stride: Count<R2>,
+  element: Field<T, R3>,
+  doc?: Doc,
+): Field<T[], NoInfer<R1 & R2 & R3>> {
   const { read } = element
   const countOf = counter(count)
   const strideOf = counter(stride)
@@ -72,7 +88,8 @@ export function each<T, R1, R2, R3>(count: Count<R1>, stride: Count<R2>, element
     },
     stored: (record, at) => {
       const word = element.stored?.(record, at)
-      if (!word?.members || element.type === 'ObjectArray' || strideOf(record, at) !== widths[word.type]) return undefined
+      if (!word?.members || element.type === 'ObjectArray' || strideOf(record, at) !== widths[word.type])
+        return undefined
       word.columns = countOf(record, at)
       return isWithinData(word, record as unknown as View) ? word : undefined
     },
@@ -97,11 +114,25 @@ function counter<R>(count: Count<R>): (record: R, at: number) => number {
   return typeof count === 'number' ? () => count : count
 }
 
-function sampleLocator<R>(type: RawType, rowsOf: (record: R, at: number) => number, columnsOf: (record: R, at: number) => number, options: SampleOptions<R>) {
+function sampleLocator<R>(
+  type: RawType,
+  rowsOf: (record: R, at: number) => number,
+  columnsOf: (record: R, at: number) => number,
+  options: SampleOptions<R>,
+) {
   const { offset = 0, scale = 1, noValue = NaN, noValueAs = -Infinity } = options
   const scaleOf = counter(scale)
   return (record: R & View, at: number): StoredSamples | undefined => {
-    const samples = { type, start: at + offset, rows: rowsOf(record, at), columns: columnsOf(record, at), scale: scaleOf(record, at), noValue, noValueAs, members: undefined }
+    const samples = {
+      type,
+      start: at + offset,
+      rows: rowsOf(record, at),
+      columns: columnsOf(record, at),
+      scale: scaleOf(record, at),
+      noValue,
+      noValueAs,
+      members: undefined,
+    }
     return isWithinData(samples, record) ? samples : undefined
   }
 }
@@ -118,7 +149,8 @@ function rowReader<R>(type: RawType, options: SampleOptions<R>) {
     const view = record._dataView
     const start = at + offset
     // Counts come from the bytes: a damaged one must not take all memory before the first read fails.
-    if (columns * rows * width > view.byteLength - start) throw new RangeError('Offset is outside the bounds of the data')
+    if (columns * rows * width > view.byteLength - start)
+      throw new RangeError('Offset is outside the bounds of the data')
     const factor = scaleOf(record, at)
     const matrix: number[][] = []
     for (let row = 0; row < rows; row++) {
@@ -128,7 +160,15 @@ function rowReader<R>(type: RawType, options: SampleOptions<R>) {
   }
 }
 
-function readSamples(view: DataView, start: number, count: number, type: RawType, factor: number, noValue: number, noValueAs: number): number[] {
+function readSamples(
+  view: DataView,
+  start: number,
+  count: number,
+  type: RawType,
+  factor: number,
+  noValue: number,
+  noValueAs: number,
+): number[] {
   const samples = new Array<number>(count)
   const width = widths[type]
   let position = start

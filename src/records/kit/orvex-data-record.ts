@@ -56,7 +56,12 @@ export class OrvexDataRecord extends DataRecord {
     this.dataCheckSum = storedWord(this.rawHeader, end - 4)
     this.headerCheckSumCalculated = statics.calcCheckSum(bytes, 0, Math.min(Math.max(end - 2, 0), bytes.length))
     this.dataCheckSumCalculated = statics.calcCheckSum(bytes, headerSize, bytes.length)
-    this._isValid = this.checkSumOk && this.size === bytes.length && bytes[0] === syncByte && end <= longestHeader && statics.validIds.includes(bytes[2])
+    this._isValid =
+      this.checkSumOk &&
+      this.size === bytes.length &&
+      bytes[0] === syncByte &&
+      end <= longestHeader &&
+      statics.validIds.includes(bytes[2])
   }
 
   get headerSize(): number {
@@ -85,7 +90,9 @@ export class OrvexDataRecord extends DataRecord {
 
   override toKept(): DataRecord {
     const { rawHeader, rawData } = this
-    return new (this.constructor as RecordType)(new Uint8Array(rawHeader.buffer, rawHeader.byteOffset, rawHeader.length + rawData.length))
+    return new (this.constructor as RecordType)(
+      new Uint8Array(rawHeader.buffer, rawHeader.byteOffset, rawHeader.length + rawData.length),
+    )
   }
 
   override toStorageSchema(length = 1000, chunk = 1000): StorageSchema {

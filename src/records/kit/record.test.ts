@@ -99,7 +99,15 @@ describe('a class made from a table', () => {
       speeds: [1.5, -Infinity],
     })
     expect([narrow.raw, narrow._speedsLength, narrow.label, narrow.className]).toEqual([2, 2, 'Narrow One', 'Narrow'])
-    expect(Object.keys(Narrow.exportConfig)).toEqual(['offsetOfData', 'configuration_hasSpeeds', 'configuration_load', 'count', 'raw', 'energy', 'speeds'])
+    expect(Object.keys(Narrow.exportConfig)).toEqual([
+      'offsetOfData',
+      'configuration_hasSpeeds',
+      'configuration_load',
+      'count',
+      'raw',
+      'energy',
+      'speeds',
+    ])
     expect(Narrow.exportConfig.configuration_hasSpeeds).toEqual({
       complex: false,
       level: 0,
@@ -115,11 +123,27 @@ describe('a class made from a table', () => {
 
   test('keeps the places of its base, whose blocks come first', () => {
     const wide = new WideRecord(frame(8, bytes.subarray(10)))
-    expect(Object.keys(wide.toObject()).slice(6)).toEqual(['offsetOfData', 'count', 'configuration', 'energy', 'speeds', 'tail'])
+    expect(Object.keys(wide.toObject()).slice(6)).toEqual([
+      'offsetOfData',
+      'count',
+      'configuration',
+      'energy',
+      'speeds',
+      'tail',
+    ])
     expect(wide).toMatchObject({ energy: 6, speeds: [1.5, -Infinity], tail: { first: 1 }, isValid: true })
     expect(wide.configuration).toEqual({ hasSpeeds: true, hasMore: false })
     expect(startOfBlock(wide, 'tail')).toBe(12)
-    expect(Object.keys(WideRecord.exportConfig)).toEqual(['offsetOfData', 'count', 'configuration_hasSpeeds', 'configuration_load', 'energy', 'speeds', 'tail_first', 'configuration_hasMore'])
+    expect(Object.keys(WideRecord.exportConfig)).toEqual([
+      'offsetOfData',
+      'count',
+      'configuration_hasSpeeds',
+      'configuration_load',
+      'energy',
+      'speeds',
+      'tail_first',
+      'configuration_hasMore',
+    ])
     expect([WideBase.isAbstract, WideRecord.isAbstract, WideRecord.version]).toEqual([true, false, 2])
   })
 

@@ -53,13 +53,17 @@ interface Identity {
   validStructSize?: number
 }
 
-type RecordBase = { [K in keyof typeof DataRecord]: (typeof DataRecord)[K] } & (abstract new (bytes: Uint8Array) => DataRecord)
+type RecordBase = { [K in keyof typeof DataRecord]: (typeof DataRecord)[K] } & (abstract new (
+  bytes: Uint8Array,
+) => DataRecord)
 
 type BlockLengths<F> = {
   readonly [K in keyof F as F[K] extends BlockField ? `_${K & string}Length` : never]: number
 }
 
-type Made<B extends RecordBase, F> = { [K in keyof B as K extends 'prototype' ? never : K]: B[K] } & (new (bytes: Uint8Array) => InstanceType<B> & Values<F> & BlockLengths<F>)
+type Made<B extends RecordBase, F> = { [K in keyof B as K extends 'prototype' ? never : K]: B[K] } & (new (
+  bytes: Uint8Array,
+) => InstanceType<B> & Values<F> & BlockLengths<F>)
 
 /** A table whose fields find everything that they need in the record. */
 type Fitting<B extends RecordBase, F> = {
@@ -76,7 +80,11 @@ type Fitting<B extends RecordBase, F> = {
  *       { className: 'Battery', idLabels: { 7: 'Battery' } },
  *     ) {}
  */
-export function record<B extends RecordBase, F extends Fields>(base: B, table: F & Fitting<B, F>, identity?: Identity): Made<B, F> {
+export function record<B extends RecordBase, F extends Fields>(
+  base: B,
+  table: F & Fitting<B, F>,
+  identity?: Identity,
+): Made<B, F> {
   const fields = table as Fields
   const names = Object.keys(fields).filter(name => !fields[name].inert)
   const objectKeys = names.filter(name => !(fields[name] as Field).exportOnly)
@@ -182,7 +190,8 @@ function lengthOf(record: DataRecord, blocks: LocatedBlock[], index: number): nu
 function layoutUpTo(record: DataRecord, blocks: LocatedBlock[], index: number): number[] {
   const layout = (record._layout ??= [])
   for (let i = layout.length / 2; i <= index; i++) {
-    const start = i === 0 ? (record as unknown as WithBlocks).offsetOfData : layout[2 * i - 2] + Math.max(layout[2 * i - 1], 0)
+    const start =
+      i === 0 ? (record as unknown as WithBlocks).offsetOfData : layout[2 * i - 2] + Math.max(layout[2 * i - 1], 0)
     const length = blocks[i].blockLength(record, start)
     layout.push(start, length === false ? absent : length)
   }
@@ -210,7 +219,11 @@ export function startOfBlock(record: DataRecord, name: string): number {
 type BlockMember = Partial<Pick<LocatedBlock, 'read' | 'stored'>>
 
 /** Reads one member of the block `name` in records of the class of `example`; undefined unless that block is `byMember`. */
-export function blockMemberReader(example: DataRecord, name: string, member: string): ((record: DataRecord) => unknown) | undefined {
+export function blockMemberReader(
+  example: DataRecord,
+  name: string,
+  member: string,
+): ((record: DataRecord) => unknown) | undefined {
   const blocks = blocksOf(example)
   const index = blocks.findLastIndex(located => located.name === name)
   const read = blocks[index]?.byMember && (blocks[index].members?.[member] as BlockMember | undefined)?.read
@@ -227,7 +240,10 @@ export function blockMemberReader(example: DataRecord, name: string, member: str
  * `example`; undefined when the class has no samples there. The finder gives nothing for a record whose block is absent or
  * damaged, or that is of another class.
  */
-export function storedSamplesFinder(example: DataRecord, path: string): ((record: DataRecord) => StoredSamples | undefined) | undefined {
+export function storedSamplesFinder(
+  example: DataRecord,
+  path: string,
+): ((record: DataRecord) => StoredSamples | undefined) | undefined {
   const type = example.constructor
   const blocks = blocksOf(example)
   const [name, ...members] = path.split('.')

@@ -1,7 +1,8 @@
 import { ExportLevel } from '@/records/export-level'
 
 /** The shape of an exported value; a date and time is recognised by itself, whatever its entry announces. */
-export type ExportValueType = 'Num' | 'Bit' | 'Text' | 'RawBytes' | 'NumArray' | 'Matrix' | 'ObjectArray' | 'ObjectMatrix'
+export type ExportValueType =
+  'Num' | 'Bit' | 'Text' | 'RawBytes' | 'NumArray' | 'Matrix' | 'ObjectArray' | 'ObjectMatrix'
 
 /** One value that a converter can write. */
 export interface ExportConfigEntry {
@@ -105,7 +106,13 @@ function exportEntry(path: string[], described: Described, doc: Doc): ExportConf
 }
 
 /** The storage entry of a field, or of each member of a group; texts and undocumented values have none. */
-export function storageSchemaOf(described: Described, record: object, at: number, length: number, chunk: number): StorageSchemaEntry | StorageSchema | undefined {
+export function storageSchemaOf(
+  described: Described,
+  record: object,
+  at: number,
+  length: number,
+  chunk: number,
+): StorageSchemaEntry | StorageSchema | undefined {
   const { doc, members, type, inert } = described
   if (inert) return undefined
   if (doc) {
@@ -121,7 +128,14 @@ export function storageSchemaOf(described: Described, record: object, at: number
   return schema
 }
 
-function storageEntry({ type, storage }: Described, doc: Doc, record: object, at: number, length: number, chunk: number): StorageSchemaEntry {
+function storageEntry(
+  { type, storage }: Described,
+  doc: Doc,
+  record: object,
+  at: number,
+  length: number,
+  chunk: number,
+): StorageSchemaEntry {
   const own = storage?.(record as never, at)
   const stated = doc.storage?.(record as never, at)
   const { data_type, dimensions = ['time'], sizes = [], chunkSizes = sizes } = { ...own, ...stated }

@@ -11,7 +11,12 @@ export interface FileSource {
 }
 
 /** The records in a buffer that holds the file's bytes from `fileOffset` on; one that runs past it is read whole. */
-export async function* scanFileRecords(file: FileSource, fileOffset: number, buffer: Uint8Array, signal?: AbortSignal): AsyncGenerator<DataRecord, void, undefined> {
+export async function* scanFileRecords(
+  file: FileSource,
+  fileOffset: number,
+  buffer: Uint8Array,
+  signal?: AbortSignal,
+): AsyncGenerator<DataRecord, void, undefined> {
   let start = 0
   while (start <= buffer.length - 11) {
     failIfCancelled(signal)
@@ -25,7 +30,9 @@ export async function* scanFileRecords(file: FileSource, fileOffset: number, buf
     const length = header.header_size + header.data_size
     if (fileOffset + start + length > file.size) return
     const isWhole = start + length <= buffer.length
-    const bytes = isWhole ? buffer.subarray(start, start + length) : await readFileSlice(file, fileOffset + start, length, signal)
+    const bytes = isWhole
+      ? buffer.subarray(start, start + length)
+      : await readFileSlice(file, fileOffset + start, length, signal)
     if (bytes.length < length) return
     yield createDataset(header.id, header.version, bytes)
     start += length
@@ -33,7 +40,12 @@ export async function* scanFileRecords(file: FileSource, fileOffset: number, buf
 }
 
 /** The bytes of a region, clamped to the file. */
-export async function readFileSlice(file: FileSource, offset: number, length: number, signal?: AbortSignal): Promise<Uint8Array> {
+export async function readFileSlice(
+  file: FileSource,
+  offset: number,
+  length: number,
+  signal?: AbortSignal,
+): Promise<Uint8Array> {
   if (file.size <= 0 || length <= 0 || offset >= file.size) return new Uint8Array(0)
   failIfCancelled(signal)
   const start = Math.max(offset, 0)

@@ -76,7 +76,9 @@ test('a raw echo is found in a live stream wherever a chunk ends in its header',
 describe('readDatasets', () => {
   const damaged = frame(160, [0, 1, 2, 3])
   damaged[13]++
-  const file = [[0xa5, 1], dated(1), frame(65, [1, 2, 3, 4]), damaged, dated(3), frame(21, [0, 1, 2, 3])].map(part => [...part]).flat()
+  const file = [[0xa5, 1], dated(1), frame(65, [1, 2, 3, 4]), damaged, dated(3), frame(21, [0, 1, 2, 3])]
+    .map(part => [...part])
+    .flat()
 
   const streamOf = (bytes: number[], chunkSize = bytes.length) => {
     let position = 0
@@ -112,7 +114,9 @@ describe('readDatasets', () => {
   })
 
   test('takes options that are there but undefined as not given', async () => {
-    expect(await read({ size: file.length, abortController: undefined, validDatasetIds: undefined, dateRange: undefined })).toEqual(everything)
+    expect(
+      await read({ size: file.length, abortController: undefined, validDatasetIds: undefined, dateRange: undefined }),
+    ).toEqual(everything)
   })
 
   test('filters by id and date; records too short for a date count as undated', async () => {
@@ -141,7 +145,10 @@ describe('readDatasets', () => {
     for (const validDatasetIds of [[], [21]]) {
       for (let size = 1; size <= interrupted.length; size++) {
         const days = []
-        for await (const { dataset } of readDatasets(streamOf(interrupted, size), { invalidAction: 'skip', validDatasetIds })) {
+        for await (const { dataset } of readDatasets(streamOf(interrupted, size), {
+          invalidAction: 'skip',
+          validDatasetIds,
+        })) {
           days.push((dataset as VelocityDataV3).day)
         }
         expect(days).toEqual([1, 2, 3])
@@ -152,7 +159,8 @@ describe('readDatasets', () => {
   test('drops a last half record and says so', async () => {
     const log = vi.spyOn(console, 'warn').mockReturnValue()
     const found = []
-    for await (const { dataset } of readDatasets(streamOf([...dated(1), ...dated(2).subarray(0, 15)]))) found.push(dataset)
+    for await (const { dataset } of readDatasets(streamOf([...dated(1), ...dated(2).subarray(0, 15)])))
+      found.push(dataset)
     expect(found).toHaveLength(1)
     expect(log).toHaveBeenCalledWith(expect.stringContaining('buffer length:'), 15)
   })
@@ -160,7 +168,8 @@ describe('readDatasets', () => {
   test('stops reading the file when its consumer stops, or aborts', async () => {
     const onCancel = vi.fn()
     const manyRecords = Uint8Array.from(new Array<number[]>(100).fill([...dated(1)]).flat())
-    const endless = () => new ReadableStream<Uint8Array>({ pull: controller => controller.enqueue(manyRecords), cancel: onCancel })
+    const endless = () =>
+      new ReadableStream<Uint8Array>({ pull: controller => controller.enqueue(manyRecords), cancel: onCancel })
     for await (const _ of readDatasets(endless())) break
     await vi.waitFor(() => expect(onCancel).toHaveBeenCalledOnce())
 

@@ -47,7 +47,10 @@ const longestTurnMs = 25
  *
  *     for await (const { dataset, progress } of readDatasets(file.stream(), { size: file.size })) …
  */
-export async function* readDatasets(stream: ReadableStream<Uint8Array>, options: Partial<ReadOptions> = {}): AsyncGenerator<DatasetItem, void, undefined> {
+export async function* readDatasets(
+  stream: ReadableStream<Uint8Array>,
+  options: Partial<ReadOptions> = {},
+): AsyncGenerator<DatasetItem, void, undefined> {
   const found: DatasetItem[] = []
   function* handOn() {
     for (const item of found.splice(0)) {
@@ -57,7 +60,10 @@ export async function* readDatasets(stream: ReadableStream<Uint8Array>, options:
     }
   }
   try {
-    for await (const _ of visitDatasets(stream, options, item => found.push({ ...item, dataset: item.dataset.toKept() }))) yield* handOn()
+    for await (const _ of visitDatasets(stream, options, item =>
+      found.push({ ...item, dataset: item.dataset.toKept() }),
+    ))
+      yield* handOn()
   } catch (failure) {
     yield* handOn()
     throw failure
@@ -71,9 +77,16 @@ export async function* readDatasets(stream: ReadableStream<Uint8Array>, options:
  *
  *     for await (const progress of visitDatasets(file.stream(), { size: file.size }, addRow)) await writeRows()
  */
-export async function* visitDatasets(stream: ReadableStream<Uint8Array>, options: Partial<ReadOptions>, visit: (item: DatasetItem) => void): AsyncGenerator<number, void, undefined> {
+export async function* visitDatasets(
+  stream: ReadableStream<Uint8Array>,
+  options: Partial<ReadOptions>,
+  visit: (item: DatasetItem) => void,
+): AsyncGenerator<number, void, undefined> {
   const given = Object.fromEntries(Object.entries(options).filter(([, option]) => option !== undefined))
-  const { size, abortController, invalidAction, validDatasetIds, dateRange }: ReadOptions = { ...defaultReadOptions(), ...given }
+  const { size, abortController, invalidAction, validDatasetIds, dateRange }: ReadOptions = {
+    ...defaultReadOptions(),
+    ...given,
+  }
   const validIds = new Set(validDatasetIds)
   let bytesRead = 0
   let count = 0
@@ -85,7 +98,8 @@ export async function* visitDatasets(stream: ReadableStream<Uint8Array>, options
     if (validIds.size > 0 && !validIds.has(id)) return DataRecord.calcCheckSum(record, header_size) === data_checksum
     const dataset = recordClassLookup(id, version).borrowing(record)
     const { checkSumOk } = dataset
-    if (isWithin(dataset, dateRange) && (checkSumOk || admitDamaged(dataset, invalidAction))) visit({ dataset, idx, bytesRead, progress: getProgress() })
+    if (isWithin(dataset, dateRange) && (checkSumOk || admitDamaged(dataset, invalidAction)))
+      visit({ dataset, idx, bytesRead, progress: getProgress() })
     return checkSumOk
   }
 
@@ -114,11 +128,16 @@ function isWithin(dataset: DataRecord, dateRange: readonly Date[]): boolean {
   if (dateRange.length < 2) return true
   // A record too short for its date has none.
   const date = exportedValue(dataset, 'dateTime')
-  return !(date instanceof Date) || (dateRange[0].getTime() <= date.getTime() && date.getTime() <= dateRange[1].getTime())
+  return (
+    !(date instanceof Date) || (dateRange[0].getTime() <= date.getTime() && date.getTime() <= dateRange[1].getTime())
+  )
 }
 
 /** Each chunk is valid until the next one is asked for. */
-async function* readChunks(stream: ReadableStream<Uint8Array>, signal: AbortSignal): AsyncGenerator<Uint8Array, void, undefined> {
+async function* readChunks(
+  stream: ReadableStream<Uint8Array>,
+  signal: AbortSignal,
+): AsyncGenerator<Uint8Array, void, undefined> {
   const { reader, read } = openReader(stream)
   // Ends a read that waits, too.
   const stop = () => reader.cancel().catch(() => undefined)

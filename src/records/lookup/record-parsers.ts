@@ -1,9 +1,19 @@
 import { createRecordParser, type RecordTypes } from '@/records/framing'
-import { drusselDataTypes, dvlDataTypes, horizontalProfiler2DDataTypes, ondrel2DataTypes, pellix2DataTypes, tesselPellixDataTypes, veyraDataTypes, welm2DataTypes } from './record-sets'
+import {
+  drusselDataTypes,
+  dvlDataTypes,
+  horizontalProfiler2DDataTypes,
+  ondrel2DataTypes,
+  pellix2DataTypes,
+  tesselPellixDataTypes,
+  veyraDataTypes,
+  welm2DataTypes,
+} from './record-sets'
 
 // The parsers of the families' live streams; each call of one's `parser` makes a stream pair for one run.
 
-const parserFor = (dataTypes: RecordTypes, validHeaderLength = [10]) => createRecordParser({ validHeaderLength, dataTypes })
+const parserFor = (dataTypes: RecordTypes, validHeaderLength = [10]) =>
+  createRecordParser({ validHeaderLength, dataTypes })
 
 export const pellix2RecordParser = parserFor(pellix2DataTypes)
 export const horizontalProfiler2DRecordParser = parserFor(horizontalProfiler2DDataTypes)
