@@ -150,6 +150,13 @@ describe('a zip archive', () => {
     expect(messages.slice(-2)).toEqual([{ type: 'empty' }, state(ConversionState.done)])
   })
 
+  test('is empty when only the configuration is left of the chosen range', async () => {
+    const dateRange = [new Date(Date.UTC(2030, 0)), new Date(Date.UTC(2031, 0))]
+    const job = { validDatasetIds: [38, 160], dateRange }
+    const { messages } = await runConverter(CsvZipConverter, [[textRecord('ID,SN=1'), profileRecord()]], job)
+    expect(messages).toContainEqual({ type: 'empty' })
+  })
+
   test('quotes in its units only what must be', () => {
     const a = { name: 'a', unit: 'm', description: ['up, "or"', '', 'down'] }
     const b = { name: 'b', description: [''] }

@@ -8,6 +8,7 @@ import {
   defaultConversionConfig,
   defaultSensorConfig,
   normalizeConversionConfig,
+  STRING_DATA_ID,
   type ConversionConfig,
   type SentConversionConfig,
 } from './conversion-config'
@@ -30,7 +31,7 @@ export type WorkerMessage =
   | { type: 'error'; data: Error }
   /** Before "done", if at all: how many records had values for which their table has no place. */
   | { type: 'trimmed'; data: number }
-  /** Before "done": no sound record was of the types and times asked for. */
+  /** Before "done": no sound measurement was of the types and times asked for. */
   | { type: 'empty'; data?: undefined }
 
 const progressIntervalMs = 200
@@ -116,8 +117,10 @@ export class Converter {
     const { stream, size } = concatFileStreams(this.files)
     const { dateRange } = this.cfg
     const { abortController } = this
+    // Without a time, texts pass every range: beside measurements they don't count.
+    const isTextEnough = this.cfg.validDatasetIds.every(id => id === STRING_DATA_ID)
     return visitDatasets(stream, { size, abortController, invalidAction: 'skip', validDatasetIds, dateRange }, item => {
-      this.#isEmpty = false
+      if (isTextEnough || item.dataset.id !== STRING_DATA_ID) this.#isEmpty = false
       visit(item)
     })
   }

@@ -102,7 +102,7 @@ function summarize({ id, label, className }: DataRecord): DatasetSummary {
 
 /** What follows from a record's data, and so needs a sound one: the class goes by the first data byte. */
 function describe(record: DataRecord): Pick<DatasetSummary, 'label' | 'className' | 'units' | 'isBareAtBasic'> {
-  const columns = selectExportColumns(record, { level: ExportLevel.all, useAllDecimals: false })
+  const columns = selectExportColumns([record], { level: ExportLevel.all, useAllDecimals: false })
   const units = Object.fromEntries(columns.flatMap(({ name, unit }) => (unit ? [[name, unit]] : [])))
   const values = columns.filter(({ path }) => path !== 'dateTime')
   const isBareAtBasic = values.length > 0 && values.every(({ level }) => level < ExportLevel.basic)

@@ -13,9 +13,9 @@ export interface ExportColumn extends ExportConfigEntry {
 
 type ColumnConfig = Pick<ConversionConfig, 'level' | 'useAllDecimals'>
 
-/** The columns of a table that begins with this record, or with several of which some lack a sensor. */
-export function selectExportColumns(record: DataRecord, cfg: ColumnConfig, opening = [record]): ExportColumn[] {
-  return entriesOf(record, cfg)
+/** The columns of a table that begins with these records: some of them may lack a sensor. */
+export function selectExportColumns(opening: readonly DataRecord[], cfg: ColumnConfig): ExportColumn[] {
+  return entriesOf(opening[0], cfg)
     .flatMap(entry => {
       const source = opening.find(candidate => hasExportValue(candidate, entry.path))
       return source ? [{ ...entry, source, strConverter: makeValueFormatter(entry, cfg) }] : []

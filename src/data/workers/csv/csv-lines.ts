@@ -24,7 +24,7 @@ type ColumnWriter = (record: DataRecord, text: TextBuffer) => void
 /** `opening` decides the columns and their widths. `useStoredBlocks` is switched off only to compare the two ways. */
 export function createCsvLines(opening: DataRecord[], job: Job, useStoredBlocks = true): CsvLines {
   const { delimiter } = job.cfg
-  const columns = selectExportColumns(opening[0], job.cfg, opening)
+  const columns = selectExportColumns(opening, job.cfg)
   const layouts = columns.map(column => layOutColumn(column, job))
   const cells = layouts.map(cellsOf)
   const hasSurplus = createSurplusCheck(columns, job.cfg)

@@ -87,7 +87,7 @@ export function sanitizeMatText(text: string): string {
 type Group = ReturnType<typeof openGroup>
 
 function openGroup(opening: DataRecord[], job: Job, useStoredRows: boolean) {
-  const columns = selectExportColumns(opening[0], job.cfg, opening)
+  const columns = selectExportColumns(opening, job.cfg)
   const hasSurplus = createSurplusCheck(columns, job.cfg)
   const index = scalarField('idx', idx => idx)
   const layouts = columns.map(column => layOutColumn(column, job))
