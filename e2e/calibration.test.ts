@@ -115,7 +115,7 @@ it.concurrent('gives the offsets back before another page asks, and after the wi
   await user.connect()
   expect(user.readSettings()).toEqual([0, 0, 35])
   await page.getByRole('button', { name: 'Yes, stop the deployment' }).click()
-  await user.expectTold('Compass offset restored')
+  await user.expectTold('it has the settings from before')
   expect(user.readSettings()).toEqual([7, -3, 35])
 })
 

@@ -3,7 +3,7 @@ import type {
   CommandReferenceEntry,
   CommandScope,
   EntryNotes,
-  FirmwareVersion,
+  FirstVersion,
   ParameterNotes,
 } from '@/engine/protocol/command-reference'
 
@@ -86,7 +86,7 @@ export function matrix(size: number, describe = real): Record<string, ParameterN
 }
 
 /** "2200.2" has a minor number. */
-export function versions(list: string): FirmwareVersion[] {
+export function versions(list: string): FirstVersion[] {
   return list.split(' ').map(version => {
     const [major, minor] = version.split('.').map(Number)
     return minor === undefined ? { major } : { major, minor }

@@ -19,6 +19,15 @@ export const firmwareUploadMessages = {
     ja: 'ファームウェアの更新中にエラーが発生しました。もう一度お試しください。問題が続く場合は、別のファームウェアイメージを選んでください。',
     zh: '升级固件时出错。您可以重试。如果问题仍然存在，请选择其他固件镜像。',
   },
+  'orvexFirmware.firmwareNotValid': {
+    en: 'The instrument waits in its bootloader, for its firmware is not valid. It can’t measure until it gets another one: press “Retry” and choose a firmware file.',
+    de: 'Das Gerät wartet in seinem Bootloader, denn seine Firmware ist ungültig. Es kann erst wieder messen, wenn es eine andere erhält: Drücken Sie „Erneut versuchen“ und wählen Sie eine Firmware-Datei.',
+    fr: 'L’instrument attend dans son chargeur d’amorçage, car son micrologiciel n’est pas valide. Il ne pourra mesurer qu’après en avoir reçu un autre : appuyez sur « Réessayer » et choisissez un fichier.',
+    es: 'El instrumento espera en su cargador de arranque porque su firmware no es válido. No podrá medir hasta que reciba otro: pulse «Reintentar» y elija un archivo de firmware.',
+    pt: 'O instrumento aguarda no bootloader, pois o firmware não é válido. Ele só poderá medir depois de receber outro: pressione “Tentar novamente” e escolha um arquivo de firmware.',
+    ja: 'ファームウェアが無効なため、機器はブートローダーで待機しています。別のファームウェアを書き込むまで測定できません。「再試行」を押して、ファームウェアファイルを選んでください。',
+    zh: '仪器的固件无效，正在引导加载程序中等待。在写入其他固件之前无法测量：请按“重试”并选择固件文件。',
+  },
   'orvexFirmware.theInstrumentNowGetting': {
     en: 'The firmware is now being uploaded to the instrument. Once the firmware has been fully applied the instrument will reboot.',
     de: 'Die Firmware wird jetzt auf das Gerät übertragen. Sobald sie vollständig eingespielt ist, startet das Gerät neu.',

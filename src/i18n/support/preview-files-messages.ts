@@ -103,6 +103,15 @@ export const previewFilesMessages = {
     ja: '機器のストリーミング中は含まれません。先にストリーミングを停止してください',
     zh: '仪器传输数据流时不包含此文件：请先停止数据流',
   },
+  'supportFiles.previewFiles.deployedOrBusy': {
+    en: 'Left out while the instrument is deployed or busy',
+    de: 'Fehlt, solange das Gerät im Einsatz oder beschäftigt ist',
+    fr: 'Omis tant que l’instrument est déployé ou occupé',
+    es: 'Se omite mientras el instrumento está desplegado u ocupado',
+    pt: 'Omitido enquanto o instrumento está implantado ou ocupado',
+    ja: '機器が設置中または処理中の間は含まれません',
+    zh: '仪器处于布放状态或忙碌时不包含此文件',
+  },
   'supportFiles.previewFiles.noPreviewAvailable': {
     en: 'No preview available',
     de: 'Keine Vorschau verfügbar',

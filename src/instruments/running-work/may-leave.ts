@@ -19,11 +19,13 @@ let asked: Promise<boolean> | undefined
 /**
  * Before every way out: asks about the work that it would cut, then stops and undoes the streams, and tells whether to go
  * on. After a No all is as it was. After a Yes nothing of that work is here any more, and the caller must leave at once.
- * A second way out waits for the answer to the first.
  */
-export async function mayLeave(way: WayOut): Promise<boolean> {
+export const mayLeave = (way: WayOut): Promise<boolean> => askInTurn(() => decide(way))
+
+/** A second way out waits for the answer to the first, and a No holds for both. */
+export async function askInTurn(ask: () => Promise<boolean>): Promise<boolean> {
   while (asked) if (!(await asked)) return false
-  asked = decide(way).finally(() => (asked = undefined))
+  asked = ask().finally(() => (asked = undefined))
   return asked
 }
 

@@ -42,7 +42,6 @@ export const useInstrumentStore = defineStore('instrument', () => {
   /** Rises when `updateInstrument` finds other settings than were known: what was made of those is out of date. */
   const settingsRevision = ref(0)
 
-
   const isConnectedInstrument = computed(() => {
     const instrument = shown.value
     return instrument !== undefined && (instrument.isVirtual || instrument.isConnected.value)

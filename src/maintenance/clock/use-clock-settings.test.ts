@@ -43,6 +43,18 @@ it('takes the clock as local time in advanced mode, until that is left', async (
   expect([tab.app.useUTC, tab.isChanged.value]).toEqual([true, true])
 })
 
+it('reads a clock on local time anew when UTC is cleared, but keeps what was typed', async () => {
+  const tab = await openTab('Europe/Oslo', 'ondrel2', '2026-07-01 12:00:02')
+  expect(tab.timeText.value).toBe('2026-07-01 14:00:02')
+  tab.app.useUTC = false
+  await passUntil(() => tab.timeText.value.startsWith('2026-07-01 12:00:0'))
+  expect(tab.computerTimeWhenRead.value).toMatch('2026-07-01 12:00:0')
+  tab.timeText.value = '2026-07-02 08:00'
+  tab.app.useUTC = true
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([tab.timeText.value, tab.computerTimeWhenRead.value]).toEqual(['2026-07-02 08:00', ''])
+})
+
 it('sets the time of the computer to the second, also when the instrument has to be woken', async () => {
   const { usesComputerTime, save, simulated } = await openTab('Europe/Oslo', 'ondrel2', '2020-01-01 00:00:00')
   usesComputerTime.value = true

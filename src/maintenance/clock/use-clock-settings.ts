@@ -1,14 +1,15 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatLocalDateTime, formatUtcDateTime } from '@/base/dates'
 import { sleep } from '@/base/timing'
+import { parseInstant } from '@/components/fields/date-time-text'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { readInstrumentClock } from '@/instruments/objects/read-clock'
+import { writeInstrumentClock } from '@/instruments/objects/write-clock'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { reportFailedRead } from '@/instruments/stores/report-failed-read'
-import { parseLocalTime, writeInstrumentClock } from './instrument-clock'
 
 const tickMs = 1000
 /** By then the first reading has been taken for a change, which it is not. */
@@ -22,13 +23,11 @@ export function useClockSettings(getInstrument: () => LiveInstrument) {
   const isBusy = ref(false)
   const isChanged = ref(false)
   const shownDate = shallowRef<Date>()
+  const computerTimeWhenRead = ref('')
 
+  const isTyped = computed(() => timeText.value !== (shownDate.value ? formatLocalDateTime(shownDate.value) : ''))
   // One hour of the autumn comes twice, and its text does not say which of the two was read.
-  const date = computed(() =>
-    shownDate.value && formatLocalDateTime(shownDate.value) === timeText.value
-      ? shownDate.value
-      : parseLocalTime(timeText.value),
-  )
+  const date = computed(() => (isTyped.value ? parseLocalTime(timeText.value) : shownDate.value))
   const utcText = computed(() => (date.value ? formatUtcDateTime(date.value) : ''))
 
   function show(instant: Date): void {
@@ -44,11 +43,19 @@ export function useClockSettings(getInstrument: () => LiveInstrument) {
     isBusy.value = true
     try {
       show(await readInstrumentClock(getInstrument(), appStore.useUTC))
+      computerTimeWhenRead.value = formatLocalDateTime(new Date())
     } catch (failure) {
       reportFailedRead(failure, LogMap.UPDATE_TIME_FAILED, 'Failed to read clock')
     } finally {
       isBusy.value = false
     }
+  }
+
+  function getTime(): Date {
+    followComputer()
+    if (timeText.value === '') throw new Error('Time can not be undefined')
+    if (!date.value) throw new Error(`"${timeText.value}" is not a time`)
+    return date.value
   }
 
   async function save(): Promise<void> {
@@ -57,12 +64,7 @@ export function useClockSettings(getInstrument: () => LiveInstrument) {
       const instrument = getInstrument()
       // A wake-up takes seconds, by which the clock would be slow.
       if (usesComputerTime.value && 'needWakeUp' in instrument && instrument.needWakeUp) await instrument.inquireState()
-      followComputer()
-      if (timeText.value === '') throw new Error('Time can not be undefined')
-      if (!date.value) throw new Error(`"${timeText.value}" is not a time`)
-      const told = appStore.useUTC ? `${utcText.value} (UTC)` : formatLocalDateTime(date.value)
-      await writeInstrumentClock(instrument, date.value, appStore.useUTC)
-      reportSuccess(`Instrument clock set to ${told}`, LogMap.UPDATE_TIME_OK)
+      reportSuccess(await writeInstrumentClock(instrument, appStore.useUTC, getTime), LogMap.UPDATE_TIME_OK)
     } catch (failure) {
       reportFailure(failure, LogMap.UPDATE_TIME_FAILED, 'Failed to set clock')
     } finally {
@@ -85,19 +87,38 @@ export function useClockSettings(getInstrument: () => LiveInstrument) {
     isAdvanced => (appStore.useUTC ||= !isAdvanced),
     { immediate: true },
   )
-  watch(
-    () => appStore.useUTC,
-    () => (isChanged.value = true),
-  )
   watch(timeText, () => (isChanged.value ||= !usesComputerTime.value))
   watch(usesComputerTime, async isOn => {
     if (isOn) followComputer()
     else await read()
     isChanged.value = true
   })
+  // The instrument's figures stay, and now mean another instant.
+  watch(
+    () => appStore.useUTC,
+    async () => {
+      if (!usesComputerTime.value && !isTyped.value) await read()
+      isChanged.value = true
+    },
+  )
   const timer = setInterval(followComputer, tickMs)
   onScopeDispose(() => clearInterval(timer))
   void readFirst()
 
-  return { timeText, utcText, usesComputerTime, isBusy, isChanged, save }
+  return {
+    timeText,
+    utcText,
+    /** To compare the clocks by; empty while the field shows something else than the instrument's. */
+    computerTimeWhenRead: computed(() => (usesComputerTime.value || isTyped.value ? '' : computerTimeWhenRead.value)),
+    usesComputerTime,
+    isBusy,
+    isChanged,
+    save,
+  }
+}
+
+/** A local time with or without its seconds; nothing for any other text, and for a time that never was. */
+function parseLocalTime(text: string): Date | undefined {
+  const instant = parseInstant(text.trim(), false) ?? parseInstant(`${text.trim()}:00`, false)
+  return instant === undefined ? undefined : new Date(instant)
 }

@@ -53,7 +53,8 @@ export async function waitForReboot(upgraded: Instrument): Promise<OrvexInstrume
   const { instrument } = instrumentStore
   if (isOver() || instrument?.family !== 'ORVEX' || instrument.isVirtual) return undefined
   // The store has compared them only if it still held the old instrument when the link ended. A bootloader tells none.
-  if (upgraded.serialNumber !== -1 && instrument.serialNumber !== upgraded.serialNumber) {
+  const isTold = upgraded.serialNumber !== -1 && instrument.serialNumber !== -1
+  if (isTold && instrument.serialNumber !== upgraded.serialNumber) {
     throw new Error('Connected to a different instrument after firmware upgrade')
   }
   return instrument

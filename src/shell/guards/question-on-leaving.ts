@@ -1,5 +1,6 @@
 import { onBeforeRouteLeave } from 'vue-router'
 import { confirmDialog } from '@/components/confirm-dialog'
+import { askInTurn } from '@/instruments/running-work/may-leave'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import { sayOfWork, type WorkName } from '@/instruments/running-work/work-texts'
 
@@ -10,10 +11,13 @@ import { sayOfWork, type WorkName } from '@/instruments/running-work/work-texts'
 export function useQuestionOnLeaving(name: WorkName): () => Promise<boolean> {
   const runningWork = useRunningWork()
   const say = (key: string) => sayOfWork(key, name)
+  let asked: Promise<boolean> | undefined
+  // One answer for all: after a Yes the work goes on until the page is gone.
+  const mayEnd = () => (asked ??= askInTurn(ask).finally(() => (asked = undefined)))
   onBeforeRouteLeave(mayEnd)
   return mayEnd
 
-  async function mayEnd(): Promise<boolean> {
+  async function ask(): Promise<boolean> {
     const work = runningWork.all.find(work => work.name === name)
     if (!work) return true
     // Once the work has ended, the question is no longer true.

@@ -11,7 +11,7 @@ import { commandLineTool, LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import { isConnectedRealInstrument, type Instrument } from '@/instruments/objects/class-lookup'
 import { formatInstrumentLog, getLogDisplayName } from '@/instruments/objects/read-outs'
-import { describeSettings, readLogItems } from './connected-instrument'
+import { describeSettings, findLogObstacle, readLogItems } from './connected-instrument'
 
 /** Contents by file name, in the order of adding. */
 type Archive = Record<string, Uint8Array>
@@ -43,7 +43,9 @@ export async function buildSupportFiles(
 
   const archive: Archive = {}
   if (withInstrument) {
-    await addInstrumentLogs(instrument, progress, archive, logIdsByType[instrument.type] ?? [])
+    // The preview has said which are left out.
+    const logIds = findLogObstacle(instrument) ? [] : logIdsByType[instrument.type]
+    await addInstrumentLogs(instrument, progress, archive, logIds ?? [])
     const { firmware, hardware, config } = describeSettings(instrument)
     archive['InstrumentSettings.json'] = toJson({ software: softwareVersion, firmware, hardware, config })
   }

@@ -1,8 +1,7 @@
 import { maskSecrets } from '@/engine/masking'
-import type { Instrument } from '@/instruments/objects/class-lookup'
+import type { Instrument, LiveInstrument } from '@/instruments/objects/class-lookup'
 import type { InstrumentLogItem } from '@/instruments/objects/read-outs'
 import { useRunningWork } from '@/instruments/running-work/running-work'
-import { sayOfWork } from '@/instruments/running-work/work-texts'
 
 /** Meant for other people's eyes: without the network password. */
 export function describeSettings(instrument: Instrument | undefined) {
@@ -13,15 +12,26 @@ export function describeSettings(instrument: Instrument | undefined) {
   })
 }
 
+const logObstacles = {
+  // It would refuse, and the refusal would end a compass calibration that runs behind this page.
+  stopStreamFirst: 'Not possible while the instrument is streaming: stop the stream first',
+  deployedOrBusy: 'Not possible while the instrument is deployed or busy',
+}
+
+export type LogObstacle = keyof typeof logObstacles
+
+/** Why the instrument can't be asked for its logs now. */
+export function findLogObstacle({ readiness }: LiveInstrument): LogObstacle | undefined {
+  if (readiness.value === 'streaming') return 'stopStreamFirst'
+  return readiness.value === 'ready' && !useRunningWork().holder ? undefined : 'deployedOrBusy'
+}
+
 /** The instrument as one that keeps logs and can be asked for them now. */
 export function withLogs(instrument: Instrument) {
   if (instrument.isVirtual) throw new Error('Not possible with a virtual instrument')
   if (!('readLog' in instrument)) throw new Error('Not possible with a tessel instrument')
-  // It would refuse, and the refusal would end a compass calibration that runs behind this page.
-  if (instrument.isStreaming.value)
-    throw new Error('Not possible while the instrument is streaming: stop the stream first')
-  const { holder } = useRunningWork()
-  if (holder) throw new Error(sayOfWork('notFinished', holder.name))
+  const obstacle = findLogObstacle(instrument)
+  if (obstacle) throw new Error(logObstacles[obstacle])
   return instrument
 }
 

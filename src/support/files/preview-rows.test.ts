@@ -10,13 +10,14 @@ it.each([
   ['horizontalProfiler2D', true, false, [opens, opens, opens]],
   ['pellix2', true, true, [serialOnly, serialOnly, serialOnly, serialOnly, serialOnly]],
 ] as const)('previews of %s (real: %s, on the network: %s)', (type, hasRealInstrument, isOnNetwork, refusals) => {
-  const rows = listPreviewRows({ type, hasRealInstrument, isOnNetwork, isStreaming: false })
+  const rows = listPreviewRows({ type, hasRealInstrument, isOnNetwork })
   expect(rows.map(({ refusal }) => refusal)).toEqual(refusals)
   expect(rows.map(({ status }) => status === 'includedInZipFile')).toEqual(refusals.map(refusal => refusal !== missing))
 })
 
-it('promises no log of an instrument that streams', () => {
-  const rows = listPreviewRows({ type: 'welm2', hasRealInstrument: true, isOnNetwork: false, isStreaming: true })
-  const leftOut = rows.filter(({ status }) => status === 'stopStreamFirst')
+it('promises no log of an instrument that takes no commands', () => {
+  const situation = { type: 'welm2', hasRealInstrument: true, isOnNetwork: false } as const
+  const rows = listPreviewRows({ ...situation, logObstacle: 'deployedOrBusy' })
+  const leftOut = rows.filter(({ status }) => status === 'deployedOrBusy')
   expect(leftOut.map(({ fileName }) => fileName)).toEqual(['System Log', 'Instrument Log', 'Deployment Log'])
 })

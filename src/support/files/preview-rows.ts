@@ -1,4 +1,5 @@
 import type { FamilyId } from '@/commands/types'
+import type { LogObstacle } from './connected-instrument'
 
 type Preview =
   | { kind: 'commandLog' | 'softwareLog' | 'settings' }
@@ -9,7 +10,7 @@ export interface PreviewRow {
   fileName: string
   /** A key of the group `previewFiles`, as are `status` and `refusal`. */
   description: string
-  status: 'includedInZipFile' | 'needsAnInstrument' | 'stopStreamFirst'
+  status: 'includedInZipFile' | 'needsAnInstrument' | LogObstacle
   preview: Preview
   /** Why the preview doesn't open. */
   refusal?: 'noPreviewAvailable' | 'onlySerialConnection'
@@ -20,7 +21,7 @@ interface PreviewSituation {
   type: FamilyId | undefined
   hasRealInstrument: boolean
   isOnNetwork: boolean
-  isStreaming: boolean
+  logObstacle?: LogObstacle
 }
 
 type File = [fileName: string, description: string, preview: Preview]
@@ -44,7 +45,7 @@ const logsByType: Partial<Record<FamilyId, File[]>> = {
   ],
 }
 
-export function listPreviewRows({ type, hasRealInstrument, isOnNetwork, isStreaming }: PreviewSituation): PreviewRow[] {
+export function listPreviewRows({ type, hasRealInstrument, isOnNetwork, logObstacle }: PreviewSituation): PreviewRow[] {
   const linkRefusal = type === 'pellix2' && isOnNetwork ? 'onlySerialConnection' : undefined
   const toRows = (files: File[], status: PreviewRow['status']) =>
     files.map(([fileName, description, preview]): PreviewRow => {
@@ -56,6 +57,6 @@ export function listPreviewRows({ type, hasRealInstrument, isOnNetwork, isStream
   return [
     ...toRows(applicationFiles, 'includedInZipFile'),
     ...toRows([settingsFile], instrumentStatus),
-    ...toRows(logs, hasRealInstrument && isStreaming ? 'stopStreamFirst' : instrumentStatus),
+    ...toRows(logs, logObstacle ?? instrumentStatus),
   ]
 }

@@ -28,6 +28,6 @@ it.each([
 it('says it in the language of the user', () => {
   useAppStore().locale = 'de'
   expect(explainIdentificationFailure(new Error('Id not specified'), 'tavrel')).toBe(
-    'Error: Id not specified. Keine Antwort nach der Anmeldung als tavrel. Prüfen Sie Benutzername und Passwort.',
+    'Error: Id not specified. Keine Antwort nach der Anmeldung als tavrel. Tragen Sie das Konto des Geräts unter „network“ in src/base/settings.ts ein.',
   )
 })

@@ -208,9 +208,11 @@ it.each([
   turn({ path: mode3D ? 'tumbling' : 'level', sway: tiltCompensation ? 2 : 0 }, mode3D ? 60 : 30, [7, -3, 35])
   await settle(procedure.stop())
   await settle(procedure.restart())
-  state.verify = false
   await settle(procedure.loadFile(new File([write.mock.lastCall![0]], 'turn.compass')))
-  expect(procedure.turn.readings.calculatedOffset).toEqual([-120, 80, mode3D ? -35 : 35])
+  expect(procedure.turn.readings).toMatchObject({
+    calculatedOffset: [-120, 80, mode3D ? -35 : 35],
+    verdict: 'positive',
+  })
 })
 
 it.each([false, true])('finds the same offsets with tilt compensation (looking down: %s)', async isLookingDown => {

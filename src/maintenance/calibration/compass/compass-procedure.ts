@@ -168,6 +168,8 @@ function createCompassProcedure(instrument: Instrument) {
     const loaded = await loadSamples(file, magnetometer, levels()).catch(failure => console.error(failure))
     state.unreadableFile = loaded ? undefined : file.name
     if (!loaded) return
+    // Files hold the raw field, which gives offsets and verifies none.
+    state.verify = false
     turn.reset(loaded.samples)
     turn.clearCharts(loaded.axisRange)
     await replaySamples()

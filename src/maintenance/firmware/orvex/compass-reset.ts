@@ -1,41 +1,92 @@
+import { defineStore } from 'pinia'
+import { messageOf } from '@/base/failures'
+import { createQueue } from '@/base/timing'
+import { compareFirmwareVersions, type FirmwareVersionNumbers } from '@/base/versions'
 import type { FamilyId } from '@/commands/types'
-import type { FirmwareVersion } from '@/engine/firmware/firmware-file'
-import type { Translate } from '@/i18n/messages'
+import { maintenanceMessages } from '@/i18n/maintenance/maintenance-messages'
+import { createTranslator } from '@/i18n/translator'
 import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
-import { compareFirmware } from './firmware-choice'
+import { unitOf } from '@/instruments/objects/unit'
+import { createDebtBook } from '@/instruments/running-work/debt-book'
+import { useAppStore } from '@/instruments/stores/app-store'
+import type { Offset } from '../../calibration/fit/points'
+import { formatOffset, readOffset } from '../../calibration/hard-iron'
+import { readRunningVersion } from './firmware-choice'
 import { tell } from './tell'
 
-const lastAffected: Partial<Record<FamilyId, FirmwareVersion>> = {
-  ondrel2: { major: 10002, minor: 8 },
-  horizontalProfiler2D: { major: 10002, minor: 1 },
+const lastAffected: Partial<Record<FamilyId, FirmwareVersionNumbers>> = {
+  ondrel2: { dsp: 10002, dspMinor: 8 },
+  horizontalProfiler2D: { dsp: 10002, dspMinor: 1 },
 }
 
 /** Whether hard-iron offsets that were found under this firmware are no longer valid after it. */
-export function isCompassResetDue(type: FamilyId, before: FirmwareVersion): boolean {
-  const major = String(before.major)
-  if (major.startsWith('9')) return compareFirmware(before, { major: 9001, minor: 7 }) < 0
+export function isCompassResetDue(type: FamilyId, before: FirmwareVersionNumbers): boolean {
+  const major = String(before.dsp)
+  if (major.startsWith('9')) return compareFirmwareVersions(before, { dsp: 9001, dspMinor: 7 }) < 0
   const last = lastAffected[type]
-  return last !== undefined && major.startsWith('10') && compareFirmware(before, last) <= 0
+  return last !== undefined && major.startsWith('10') && compareFirmwareVersions(before, last) <= 0
 }
 
-/** Never fails: the upgrade is done whatever becomes of the compass. */
-export async function resetCompassIfDue(instrument: OrvexInstrument, before: FirmwareVersion, t: Translate) {
-  const user = (instrument.config.value.user ?? {}) as Partial<Record<string, number>>
-  const offsets = [user.hardIronX ?? 0, user.hardIronY ?? 0, user.hardIronZ ?? 0]
-  if (!isCompassResetDue(instrument.type, before) || offsets.every(offset => offset === 0)) return
-  // The component that lends the translator may be gone when the user has answered.
-  const [title, success] = [t('orvexFirmware.compassReset'), t('orvexFirmware.compassResetSuccess')]
-  try {
+interface OldOffsets {
+  /** The firmware under which they were found. */
+  version: FirmwareVersionNumbers
+  /** Unknown when the instrument did not tell them. */
+  offset?: Offset
+}
+
+/**
+ * The reset of the compass that an instrument is owed after an upgrade. It is on the disk before the upgrade begins, for
+ * that may fail, or end with the link or with this run, and the new firmware run all the same.
+ */
+export const useCompassReset = defineStore('compassReset', () => {
+  const book = createDebtBook<OldOffsets>('compassReset')
+  const inTurn = createQueue()
+
+  async function settle(instrument: OrvexInstrument): Promise<void> {
+    const unit = unitOf(instrument)
+    const old = (await book.read())[unit]
+    const running = readRunningVersion(instrument)
+    // It stays owed to one that runs its old firmware: the new one may be installed, and start with the next power-up.
+    if (!old || !running || compareFirmwareVersions(running, old.version) === 0) return
+    const present = await askForOffset(instrument)
+    if (isFoundSince(old, present)) return book.write(unit, undefined)
+
+    const t = createTranslator(maintenanceMessages, useAppStore().locale)
+    const title = t('orvexFirmware.compassReset')
     await tell(title, t('orvexFirmware.recalibrationNeeded'))
     await instrument.configure({ user: { hardIronX: 0, hardIronY: 0, hardIronZ: 0 } }, false)
     await instrument.saveUserCalibration()
-    await tell(title, success)
-    const values = offsets.map(offset => offset.toFixed(4)).join(', ')
-    await logger.genericLog(`Compass offset set to [${values}]`, { code: LogMap.GENERIC_LOG })
-  } catch (failure) {
-    console.error('Failed to reset compass:', failure)
-    reportFailure(failure, LogMap.GENERIC_ERROR)
+    await book.write(unit, undefined)
+    await tell(title, t('orvexFirmware.compassResetSuccess'))
+    const before = present ?? old.offset
+    const values = before ? formatOffset(before) : 'unknown'
+    await logger.genericLog(`Compass offset set to ${values}`, { code: LogMap.GENERIC_LOG })
   }
-}
+
+  return {
+    /** Before an upgrade. One that waits in its bootloader tells nothing, and is owed what it was before. */
+    async owe(instrument: OrvexInstrument): Promise<void> {
+      const version = readRunningVersion(instrument)
+      if (instrument.readiness.value !== 'ready' || !version || !isCompassResetDue(instrument.type, version)) return
+      const offset = await askForOffset(instrument)
+      const isZero = offset?.every(value => value === 0)
+      await book.write(unitOf(instrument), isZero ? undefined : { version, offset })
+    },
+
+    /** For an instrument that takes commands. Never fails: what can't be done now stays owed. */
+    settle: (instrument: OrvexInstrument): Promise<void> =>
+      inTurn(() => settle(instrument)).catch(failure => {
+        console.error('Failed to reset compass:', failure)
+        reportFailure(failure, LogMap.GENERIC_ERROR, `Failed to reset compass: ${messageOf(failure)}`)
+      }),
+  }
+})
+
+/** A lost reply is no zero. */
+const askForOffset = (instrument: OrvexInstrument) => readOffset(instrument).catch(() => undefined)
+
+/** Zeros are no calibration: they may be those of a reset that was cut off before it was saved. */
+const isFoundSince = (old: OldOffsets, present?: Offset) =>
+  old.offset && present?.some((value, axis) => value !== 0 && value !== old.offset?.[axis])

@@ -1,4 +1,4 @@
-import { compareVersions } from '@/base/versions'
+import { compareFirmwareVersions, type FirmwareVersionNumbers } from '@/base/versions'
 import {
   parseLdrFile,
   parseOrxFile,
@@ -7,27 +7,28 @@ import {
   type FirmwareVersion,
 } from '@/engine/firmware/firmware-file'
 import { endsWithEndRecord, holdsProgram } from '@/engine/firmware/intel-hex'
+import type { Translate } from '@/i18n/messages'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 
-/** -1 for what the instrument does not tell. */
-export function readRunningVersion({ fwVersion }: OrvexInstrument): FirmwareVersion {
-  return { major: fwVersion?.dsp ?? -1, minor: fwVersion?.dspMinor ?? -1 }
+/** Nothing when the instrument does not tell it. */
+export function readRunningVersion({ fwVersion }: OrvexInstrument): FirmwareVersionNumbers | undefined {
+  const { dsp = -1, dspMinor = -1 } = fwVersion ?? {}
+  return dsp === -1 || dspMinor === -1 ? undefined : { dsp, dspMinor }
 }
 
-/** As in the names of firmware files; nothing when the instrument does not tell it. */
+/** As in the names of firmware files. */
 export function describeRunningVersion(instrument: OrvexInstrument): string | undefined {
-  const { major, minor } = readRunningVersion(instrument)
-  if (major === -1) return undefined
-  return minor === -1 ? String(major) : `${major}_${minor}`
+  const running = readRunningVersion(instrument)
+  return running && `${running.dsp}_${running.dspMinor}`
 }
 
-/** Below 0 when `a` is older; no number when one of them is not known. */
-export function compareFirmware(a: FirmwareVersion, b: FirmwareVersion): number {
-  return compareVersions(`${a.major}.${a.minor}`, `${b.major}.${b.minor}`)
-}
+const numbersOf = ({ major, minor }: FirmwareVersion): FirmwareVersionNumbers => ({ dsp: major, dspMinor: minor })
 
-export function findFileKind({ type, config, fwFileType }: OrvexInstrument): FirmwareFileType {
-  const { headFrequency } = (config.value.boardConfig ?? {}) as { headFrequency?: number }
+export function findFileKind({ type, id, config, fwFileType }: OrvexInstrument): FirmwareFileType {
+  // In its bootloader the instrument tells only its name.
+  const { headFrequency = id.endsWith('1 MHz') ? 1000 : undefined } = (config.value.boardConfig ?? {}) as {
+    headFrequency?: number
+  }
   return type === 'horizontalProfiler2D' && headFrequency === 1000 ? 'ldr' : fwFileType
 }
 
@@ -48,19 +49,27 @@ export function mayImageBeCut({ data, fileOk }: FirmwareFile): boolean {
   return !fileOk && !endsWithEndRecord(data)
 }
 
-/** Only the unchanged version is a failure: the offered one is no more than the name of a file. */
-export function assertUpgraded(instrument: OrvexInstrument, replaced: FirmwareVersion, offered?: FirmwareVersion) {
-  const isReplaced = (version: FirmwareVersion) => compareFirmware(version, replaced) === 0
-  if (!offered || isReplaced(offered) || !isReplaced(readRunningVersion(instrument))) return
+/** Of versions only the unchanged one is a failure: the offered one is no more than the name of a file. */
+export function assertUpgraded(
+  instrument: OrvexInstrument,
+  t: Translate,
+  replaced?: FirmwareVersionNumbers,
+  offered?: FirmwareVersion,
+): void {
+  if (instrument.readiness.value === 'bootloader') throw new Error(t('orvexFirmware.firmwareNotValid'))
+  const running = readRunningVersion(instrument)
+  if (!running || !replaced || !offered) return
+  const isReplaced = (version: FirmwareVersionNumbers) => compareFirmwareVersions(version, replaced) === 0
+  if (isReplaced(numbersOf(offered)) || !isReplaced(running)) return
   const wanted = `${offered.major}_${offered.minor}`
   throw new Error(`The instrument still reports firmware ${describeRunningVersion(instrument)}, not ${wanted}`)
 }
 
 /** The key of what to ask the user; nothing for a file that is newer than the running firmware. */
-export function findVersionQuestion(running: FirmwareVersion, offered?: FirmwareVersion): string | undefined {
+export function findVersionQuestion(running?: FirmwareVersionNumbers, offered?: FirmwareVersion): string | undefined {
   if (!offered) return 'orvexFirmware.couldNotParse'
-  if (running.major === -1 || running.minor === -1) return 'orvexFirmware.connectedInstrumentVersionUnknown'
-  const order = compareFirmware(running, offered)
+  if (!running) return 'orvexFirmware.connectedInstrumentVersionUnknown'
+  const order = compareFirmwareVersions(running, numbersOf(offered))
   if (order < 0) return undefined
   return order > 0 ? 'orvexFirmware.firmwareFileHas' : 'orvexFirmware.firmwareFileVersion'
 }

@@ -1,14 +1,18 @@
 // @vitest-environment happy-dom
+import { IDBFactory } from 'fake-indexeddb'
 import { File } from 'node:buffer'
 import { Lang } from 'quasar'
 import english from 'quasar/lang/en-US'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { confirmDialog } from '@/components/confirm-dialog'
+import { features } from '@/shell/features'
+import { mendUnfinishedWork } from '@/shell/boot/unfinished-work'
 import { refuse } from '../../../../simulator/firmware/board-upgrade'
 import { makeImage, toHexText, type SampleImage } from '../../../../simulator/firmware/images'
 import { error, nack } from '../../../../simulator/peer/replies'
 import { address, connectBench, passUntil, settle, simulate } from '../../test-bench'
 import { endUpgrade } from '../reboot'
+import { useCompassReset } from './compass-reset'
 import { tell } from './tell'
 import { useOrvexUpgrade } from './use-orvex-upgrade'
 
@@ -17,15 +21,19 @@ vi.mock('./tell')
 beforeEach(() => {
   vi.resetAllMocks()
   Object.assign(Lang, { props: english })
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  features.settleCompassReset = instrument => useCompassReset().settle(instrument)
 })
 
 const ldr = makeImage('ldr', '10005_10', 3000)
 const orx = makeImage('orx', '10005_10', 10_000)
 const finishing = ['FORMAT,CODE=4716', 'SETDEFAULT,CONFIG', 'SAVE,CONFIG']
 const listNews = () => vi.mocked(tell).mock.calls.map(([, message]) => message.replace('orvexFirmware.', ''))
+const resetNews = [expect.stringContaining('has to be recalibrated'), expect.stringContaining('successfully reset')]
 
 async function openTab(...options: Parameters<typeof connectBench>) {
   const bench = await connectBench(...options)
+  bench.setUp(mendUnfinishedWork)
   const upgrade = bench.setUp(() => useOrvexUpgrade(bench.getInstrument, key => key))
   const choose = ({ name, buffer }: Pick<SampleImage, 'name' | 'buffer'>) =>
     settle(upgrade.chooseFile(new File([buffer], name) as globalThis.File))
@@ -53,6 +61,19 @@ describe('the file', () => {
       undefined,
       false,
     ])
+  })
+
+  it('waits for its own instrument, and is not offered to another', async () => {
+    const { choose, app, connection, connect, setUp, getInstrument } = await openTab('serial', 'ondrel2')
+    await choose(ldr)
+    const openAgain = () => {
+      setUp(() => useOrvexUpgrade(getInstrument, key => key))
+      return app.firmwarePageState.fwFileName
+    }
+    expect(openAgain()).toBe(ldr.name)
+    await settle(connection.disconnect())
+    await connect()
+    expect(openAgain()).toBeUndefined()
   })
 
   it('does not start when it is damaged, empty or no bundle at all', async () => {
@@ -91,21 +112,60 @@ it.each([
   expect([upgrade.fwIsGood, upgrade.mayBeCut]).toEqual([true, mayBeCut])
 })
 
-describe('a compass that the old firmware calibrated, when the upgrade fails', () => {
+describe('a compass that the old firmware calibrated, when something fails', () => {
   const old = 'GETHW FW=10002 FWMINOR=8\nUSER HX=12 HZ=-3'
   const reset = ['SETUSER,HX=0,HY=0,HZ=0', 'SAVE,USER']
 
-  it.each([
-    ['network', 'at once', reset],
-    ['serial', 'at Retry', []],
-  ] as const)('is reset after a failed format (%s: %s)', async (link, _, beforeRetry) => {
-    const { upgrade, host, run, listChanges } = await openTab(link, 'ondrel2', old)
-    const listUserChanges = () => listChanges().filter(command => command.includes('USER'))
-    host.conduct = command => (command.includes('FORMAT') ? { silent: true } : undefined)
+  const withoutFormat = (command: string) => (command.includes('FORMAT') ? { silent: true } : undefined)
+
+  it('is reset at once after a reboot', async () => {
+    const { upgrade, host, run, listChanges } = await openTab('network', 'ondrel2', old)
+    host.conduct = withoutFormat
     await run(ldr)
-    expect([upgrade.state.step, listUserChanges()]).toEqual([2, beforeRetry])
+    await passUntil(() => listNews().length === 2)
+    expect([upgrade.state.step, listChanges().slice(1), listNews()]).toEqual([2, reset, resetNews])
+  })
+
+  it('is reset at Retry', async () => {
+    const { upgrade, host, run, listChanges } = await openTab('serial', 'ondrel2', old)
+    host.conduct = withoutFormat
+    await run(ldr)
+    expect(listNews()).toEqual([])
     await settle(upgrade.retry())
-    expect([listUserChanges(), listNews()]).toEqual([reset, ['recalibrationNeeded', 'compassResetSuccess']])
+    await passUntil(() => listNews().length === 2)
+    expect([listChanges().slice(-2), listNews()]).toEqual([reset, resetNews])
+  })
+
+  it.each([
+    ['is reset', '', reset],
+    ['stays when it was calibrated anew', 'SETUSER,HX=5,HZ=-3', []],
+  ])('%s at the next connect, if the instrument was silent at Retry', async (_, since, changes) => {
+    const { upgrade, host, run, connect, connection, simulated, listChanges, told } = await openTab(
+      'serial',
+      'ondrel2',
+      old,
+    )
+    host.conduct = withoutFormat
+    await run(ldr)
+    host.conduct = () => ({ silent: true })
+    await settle(upgrade.retry())
+    expect([connection.isConnectedDevice, told.join()]).toEqual([false, expect.stringContaining('connect again')])
+
+    host.conduct = () => undefined
+    if (since) simulated.answer(since, false)
+    host.received.length = 0
+    await connect()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(listChanges()).toEqual(changes)
+    expect(listNews()).toHaveLength(changes.length)
+  })
+
+  it('is reset when the new firmware does not tell its offsets', async () => {
+    const { host, run, listChanges } = await openTab('serial', 'ondrel2', old)
+    host.conduct = command => (command === 'GETUSER' ? { silent: true } : undefined)
+    await run(ldr)
+    expect(listChanges().slice(-2)).toEqual(reset)
+    expect(listNews().slice(0, 2)).toEqual(resetNews)
   })
 
   it('stays while the old firmware does', async () => {
@@ -133,8 +193,8 @@ describe('a compass that the old firmware calibrated, when the upgrade fails', (
 })
 
 describe('over the serial line', () => {
-  it('begins in the bootloader although the instrument was still out of reach at Retry', async () => {
-    const { firmware, upgrade, host, run } = await openTab('serial', 'ondrel2')
+  it('begins in the bootloader although the instrument was out of reach at Retry', async () => {
+    const { firmware, upgrade, host, run, connect } = await openTab('serial', 'ondrel2')
     firmware.bootloader.conduct = () => ''
     await run(ldr)
     host.conduct = () => ({ silent: true })
@@ -142,6 +202,7 @@ describe('over the serial line', () => {
 
     host.conduct = () => undefined
     firmware.bootloader.conduct = () => undefined
+    await connect()
     await run(ldr)
     expect([firmware.installed, upgrade.state.step]).toEqual([ldr.program, 3])
   })
@@ -158,8 +219,10 @@ describe('over the serial line', () => {
     await tab.run(orx)
     expect(tab.firmware.installed).toEqual(orx.program)
     expect(tab.listChanges().slice(1)).toEqual([...finishing, 'SETUSER,HX=0,HY=0,HZ=0', 'SAVE,USER'])
-    expect(listNews()).toEqual(['recalibrationNeeded', 'compassResetSuccess', 'instrumentWasSuccessfullyUpgraded'])
+    expect(listNews()).toEqual([...resetNews, 'instrumentWasSuccessfullyUpgraded'])
     expect([tab.upgrade.state.step, tab.app.isUpdatingFw, tab.instruments.fwVersion?.dspMinor]).toEqual([3, false, 10])
+    // Or the old plan would stay.
+    expect(tab.instruments.settingsRevision).toBeGreaterThan(0)
   })
 
   it.each([
@@ -296,6 +359,20 @@ describe('through the network board', () => {
     expect(upgrade.state.errorCause).toMatch(/still reports firmware \d+_\d+, not 10005_10/)
     expect(app.isUpdatingFw).toBe(false)
     await expectUntouched()
+  })
+
+  it('says that the firmware is not valid when the instrument comes back in its bootloader, and takes another', async () => {
+    const { upgrade, firmware, run, expectUntouched } = await openTab('network', 'welm2')
+    const { install } = firmware
+    firmware.install = () => void (firmware.isValid = false)
+    await run(orx)
+    expect(upgrade.state.errorCause).toContain('firmwareNotValid')
+    await expectUntouched()
+
+    firmware.install = install
+    await settle(upgrade.retry())
+    await run(orx)
+    expect([firmware.installed, upgrade.state.step]).toEqual([orx.buffer, 3])
   })
 
   it('can be given up when the instrument never returns', async () => {

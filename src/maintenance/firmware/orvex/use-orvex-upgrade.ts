@@ -2,20 +2,22 @@ import { Lang } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef } from 'vue'
 import { messageOf } from '@/base/failures'
 import { sleep } from '@/base/timing'
+import type { FirmwareVersionNumbers } from '@/base/versions'
 import { confirmDialog } from '@/components/confirm-dialog'
-import type { FirmwareFile, FirmwareFileType, FirmwareVersion } from '@/engine/firmware/firmware-file'
+import type { FirmwareFile, FirmwareFileType } from '@/engine/firmware/firmware-file'
 import { createStepFlags } from '@/engine/firmware/firmware-update'
 import type { Translate } from '@/i18n/messages'
 import { commandLineTool, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
+import { advise } from '@/instruments/stores/connection/advice'
+import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { beginUpgrade, endFailedUpgrade, endUpgrade, waitForReboot } from '../reboot'
-import { resetCompassIfDue } from './compass-reset'
+import { useCompassReset } from './compass-reset'
 import {
   assertUpgraded,
-  compareFirmware,
   findFileKind,
   findVersionQuestion,
   isImageGood,
@@ -28,8 +30,8 @@ import { tell } from './tell'
 const formatLimitMs = 10_000
 const afterSavingMs = 5000
 
-/** Those that did not answer after a failed upload: nobody knows whether they wait in their bootloader. */
-const unanswering = new WeakSet<OrvexInstrument>()
+/** Those for which `firmwarePageState` was written: the file in it is for no other. */
+const provided = new WeakSet<OrvexInstrument>()
 
 const createState = () => ({
   /** 1: choose the file, 2: upload, 3: done. */
@@ -53,10 +55,11 @@ export type OrvexUpgrade = ReturnType<typeof useOrvexUpgrade>
 /** An upgrade through the bootloader or the network board, from the choice of the file to the default settings. */
 export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Translate) {
   const appStore = useAppStore()
+  const connectionStore = useConnectionStore()
   const instrumentStore = useInstrumentStore()
+  const compassReset = useCompassReset()
   /** What the instrument ran when the tab was opened. */
   const versionBefore = readRunningVersion(getInstrument())
-  const { serialNumber } = getInstrument()
   const state = reactive(createState())
   const image = shallowRef<FirmwareFile>()
   const progress = ref(0)
@@ -73,6 +76,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
 
   function keepFile(fwFile?: File): void {
     appStore.firmwarePageState = { fwFile, fwFileName: fwFile?.name }
+    provided.add(getInstrument())
   }
 
   function reset(): void {
@@ -120,12 +124,11 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
       await (isNetworkLink ? finishAfterReboot : finishOnSerialLink)(upgraded, replaced, file)
     } catch (failure) {
       await fail('Failed to finish firmware update.', failure, true)
-      await checkCompassAfterFailure()
     }
   }
 
   async function upload(instrument: OrvexInstrument, file: FirmwareFile): Promise<void> {
-    if (unanswering.has(instrument)) await findInstrumentAgain()
+    await compassReset.owe(instrument)
     commandLineTool.pause()
     try {
       await instrument.updateFirmware({ file, progress, abort: toRef(state, 'abort'), updateFlags })
@@ -136,23 +139,33 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   }
 
   /** The upload has formatted the recorder and saved the defaults itself. */
-  async function finishOnSerialLink(instrument: OrvexInstrument, replaced: FirmwareVersion, file: FirmwareFile) {
+  async function finishOnSerialLink(
+    instrument: OrvexInstrument,
+    replaced: FirmwareVersionNumbers | undefined,
+    file: FirmwareFile,
+  ) {
     await instrument.initialize()
+    // Plans are made of the settings and limits from before.
+    instrumentStore.settingsRevision++
     instrumentStore.refreshInstrument()
     // It is away for a frame, in which a page that is not upgrading would be taken down.
     await new Promise(resolve => requestAnimationFrame(resolve))
-    assertUpgraded(instrument, replaced, file.bbpVersion)
+    assertUpgraded(instrument, t, replaced, file.bbpVersion)
     const news = [t('orvexFirmware.done'), t('orvexFirmware.instrumentWasSuccessfullyUpgraded')] as const
     await succeed(instrument)
     void tell(...news)
   }
 
-  async function finishAfterReboot(upgraded: OrvexInstrument, replaced: FirmwareVersion, file: FirmwareFile) {
+  async function finishAfterReboot(
+    upgraded: OrvexInstrument,
+    replaced: FirmwareVersionNumbers | undefined,
+    file: FirmwareFile,
+  ) {
     state.isAwaitingReboot = true
     const instrument = await waitForReboot(upgraded).finally(() => (state.isAwaitingReboot = false))
     if (!instrument) return reset()
     console.log('Reconnected (ORVEX)!')
-    assertUpgraded(instrument, replaced, file.bbpVersion)
+    assertUpgraded(instrument, t, replaced, file.bbpVersion)
     const flags = updateFlags.value
     flags.verifiedFw = true
     await instrument.formatRecorder({ timeout: formatLimitMs })
@@ -171,7 +184,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   async function succeed(instrument: OrvexInstrument): Promise<void> {
     Object.assign(state, { step: 3, hasStarted: false })
     await endUpgrade()
-    await resetCompassIfDue(instrument, versionBefore, t)
+    await compassReset.settle(instrument)
   }
 
   async function fail(message: string, failure: unknown, freesPage: boolean): Promise<void> {
@@ -184,25 +197,18 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     state.errorCause = messageOf(failure)
   }
 
-  /** The new firmware may be running all the same, and only this tab still knows the version that it replaced. */
-  async function checkCompassAfterFailure(): Promise<void> {
-    const instrument = getInstrument()
-    const isBack = instrumentStore.isConnectedInstrument && instrument.serialNumber === serialNumber
-    const hasOtherVersion = Math.abs(compareFirmware(readRunningVersion(instrument), versionBefore)) > 0
-    if (isBack && hasOtherVersion) await resetCompassIfDue(instrument, versionBefore, t)
-  }
-
   /** A failed upload may have left it in its bootloader, from where the next one has to begin, or with the new firmware. */
   async function findInstrumentAgain(): Promise<void> {
     const instrument = getInstrument()
     try {
       await instrument.device.sendBreak()
       await instrumentStore.updateInstrument()
-      unanswering.delete(instrument)
     } catch (failure) {
-      unanswering.add(instrument)
-      console.warn('The instrument did not answer after the failed upgrade:', failure)
+      reportFailure(failure, LogMap.UNEXPECTED_DISCONNECT, advise('silentAfterUpgrade'))
+      // The next connect finds out what has become of it.
+      return connectionStore.disconnect()
     }
+    if (instrument.readiness.value === 'ready') void compassReset.settle(instrument)
   }
 
   async function retry(): Promise<void> {
@@ -211,7 +217,6 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     const isLinkGone = await endUpgrade()
     if (!isLinkGone) await findInstrumentAgain()
     reset()
-    await checkCompassAfterFailure()
   }
 
   // The user may leave the error without pressing Retry.
@@ -219,8 +224,8 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
     if (state.programmingError && !state.isRetrying && getInstrument().device.isConnected) void findInstrumentAgain()
   })
 
-  // He may have chosen the file before he went to download his data.
-  const { fwFile } = appStore.firmwarePageState
+  // He may have chosen the file before he went to download his data. Another instrument is not offered it.
+  const fwFile = provided.has(getInstrument()) ? appStore.firmwarePageState.fwFile : undefined
   void chooseFile(fwFile?.name.toLowerCase().endsWith(`.${fileKind.value}`) ? fwFile : undefined)
 
   return reactive({
