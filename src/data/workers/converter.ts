@@ -110,7 +110,7 @@ export class Converter {
    * `visit` gets the sound records that were asked for, each valid during the call only; the loop gets the progress after
    * each piece of the input.
    */
-  protected getStreamIterator(
+  protected readRecords(
     visit: (item: DatasetItem) => void,
     validDatasetIds = this.cfg.validDatasetIds,
   ): AsyncIterable<number> {

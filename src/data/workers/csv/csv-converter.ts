@@ -6,7 +6,7 @@ import { CsvTable } from './csv-table'
 export class CsvConverter extends Converter {
   protected override async convert(output: OutputWriter): Promise<void> {
     const table = new CsvTable(this.job, text => output.write(text))
-    for await (const progress of this.getStreamIterator(({ dataset, idx }) => table.add(dataset, idx))) {
+    for await (const progress of this.readRecords(({ dataset, idx }) => table.add(dataset, idx))) {
       await table.writeBatches()
       this.setProgress(progress)
     }

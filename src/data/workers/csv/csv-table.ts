@@ -13,7 +13,7 @@ const batchBytes = 4 * 1024 * 1024
  * One table, written while its records are read: memory stays level, whatever the size of the recording.
  *
  *     const table = new CsvTable(job, text => output.write(text))
- *     for await (const _ of getStreamIterator(({ dataset, idx }) => table.add(dataset, idx))) await table.writeBatches()
+ *     for await (const _ of readRecords(({ dataset, idx }) => table.add(dataset, idx))) await table.writeBatches()
  *     await table.finish()
  */
 export class CsvTable {

@@ -23,7 +23,7 @@ export class CsvZipConverter extends Converter {
         entry ??= await archive.openEntry(addName(names, table.label, id))
         await entry.write(text)
       })
-      for await (const progress of this.getStreamIterator(({ dataset, idx }) => table.add(dataset, idx), [id])) {
+      for await (const progress of this.readRecords(({ dataset, idx }) => table.add(dataset, idx), [id])) {
         await table.writeBatches()
         this.setProgress((doneCount + progress) / ids.length)
       }
@@ -48,7 +48,7 @@ export class CsvZipConverter extends Converter {
   /** Without a choice all that the recording has. */
   async #listIds(): Promise<number[]> {
     const ids = new Set(this.cfg.validDatasetIds)
-    if (ids.size === 0) for await (const _ of this.getStreamIterator(({ dataset }) => ids.add(dataset.id)));
+    if (ids.size === 0) for await (const _ of this.readRecords(({ dataset }) => ids.add(dataset.id)));
     return [...ids].sort((a, b) => a - b)
   }
 }

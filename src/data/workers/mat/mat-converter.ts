@@ -8,7 +8,7 @@ import { createMatWriter } from './mat-writer'
 export class MatConverter extends Converter {
   protected override async convert(output: OutputWriter): Promise<void> {
     const builder = createMatStructBuilder(this.job)
-    for await (const progress of this.getStreamIterator(({ dataset, idx }) => builder.addDataset(dataset, idx))) {
+    for await (const progress of this.readRecords(({ dataset, idx }) => builder.addDataset(dataset, idx))) {
       this.setProgress(progress)
     }
     this.setProgress(1)
