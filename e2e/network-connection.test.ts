@@ -25,7 +25,7 @@ it('connects, disconnects and reconnects', async () => {
 it('is refused with a wrong password, and where nothing listens', async () => {
   const { pull } = await user.plugIn({ family: 'ondrel2', login: { user: 'tavrel', password: 'other' } })
   await user.connect()
-  await user.expectTold('Id not specified. No answer after the login as tavrel. Check the user name and the password.')
+  await user.expectTold('Id not specified. No answer after the login as tavrel. Set “network” in src/base/settings.ts')
   await user.expectUnconnected()
   await pull()
   const field = user.page.getByRole('textbox', { name: 'Ip address or dns-hostname' })

@@ -31,7 +31,8 @@ async function start() {
 }
 
 it('plans on every step, and starts at the planned time after all checks', async () => {
-  const simulator = await user.plan({ family: 'ondrel2' })
+  // A unit of its own: its plan comes back with it.
+  const simulator = await user.plan({ family: 'ondrel2', model: 'Profiler 2 MHz' })
   await user.page.getByRole('button', { name: 'Modem' }).click()
   await user.tick('Enable')
   await user.next(2)
@@ -202,7 +203,8 @@ it('plans offline into a file, which the connected twin takes', async () => {
   await writeFile(damaged, (await readFile(path, 'utf8')).replace('"value":900', '"value":901'))
   await user.page.locator('input[type=file]').setInputFiles(damaged)
   await user.expectTold('The deployment file hash check failed')
-  await user.page.locator('input[type=file]').setInputFiles(path)
+  await user.button('Load from file').click()
+  await user.expectTold('The plan was loaded from')
   await user.next(3)
   await expect.poll(() => user.field('Measurement interval').inputValue()).toBe('900')
   await user.button('Save to instrument').click()

@@ -9,7 +9,6 @@ import { defaultProbeCheckPageState, defaultSpectrumPageState } from './page-sta
 
 export type DiagnosticsTabId = 'spectrum' | 'spectrumAndDf3Velocity' | 'probeCheck'
 
-
 /** What the views of the diagnostics page share. The two page states outlive the run. */
 export const useDiagnosticsStore = defineStore(
   'diagnostics',
