@@ -48,7 +48,8 @@ it('keeps other pages from an instrument that is being started, and then from th
 })
 
 it('undoes a function test before Disconnect, and after a pulled cable before a plan is made', async () => {
-  const simulator = await user.plan({ family: 'ondrel2', settings: 'PLAN FN="DEP01" MIAVG=900' })
+  // Another unit than before: for that one the user has a plan of his own.
+  const simulator = await user.plan({ family: 'welm2', settings: 'PLAN FN="DEP01" MIAVG=900' })
   const readPlan = () => [simulator.instrument.state, ...readSettings(simulator, 'PLAN', 'FN', 'MIAVG')]
   async function startTest() {
     await user.goTo('/testInstrument')

@@ -71,7 +71,9 @@ const fileWork: Fates = { link: 'goes on', window: 'asked', break: 'goes on' }
 interface Kind {
   fates: Fates
   page?: PageId
+  /** An Ondrel2 on a serial line, if nothing else is said. */
   family?: keyof typeof earlierPlans
+  link?: 'network'
   /** What the user does on its page. */
   begin(application: TestApplication): Promise<unknown>
   /** It is met while the reply to this command is late, or when this holds; else when `begin` is done. */
@@ -92,19 +94,30 @@ interface Kind {
   endsWithPage?: boolean
 }
 
+const earlierProfiles = [
+  'SETPLAN,FN="DEP01",MIAVG=900',
+  'SETAVG,AI=120',
+  'SETINST,LED="ON24H"',
+  'SETUSER,POFF=9.5,HX=7,HY=-3,HZ=35',
+  'SAVE,ALL',
+]
 const earlierPlans = {
-  ondrel2: [
-    'SETPLAN,FN="DEP01",MIAVG=900',
-    'SETAVG,AI=120',
-    'SETINST,LED="OFF"',
-    'SETUSER,POFF=9.5,HX=7,HY=-3,HZ=35',
-    'SAVE,ALL',
-  ],
+  ondrel2: earlierProfiles,
+  welm2: earlierProfiles,
   pellix2: ['SETPLAN,FN="DEP01"', 'SAVE,ALL'],
 }
 const planned = { 'PLAN MIAVG': '1800', 'PLAN FN': expect.stringMatching(/^"\w+/) }
 const nameBack = { 'PLAN FN': '"DEP01"' }
 const liveStop = () => stopLiveData(instrument(), 'No stop')
+const save = {
+  fates: sequence,
+  page: 'planning',
+  begin: async application => (await plan(application)).saveAndTest(),
+  doAgain: async application => (await openPlan(application)).saveAndTest(),
+  at: /^SETPLAN/,
+  success: 'Instrument configured',
+  leaves: planned,
+} satisfies Kind
 const functionTest = {
   fates: trial,
   page: 'testInstrument',
@@ -120,15 +133,8 @@ const diagnostics = {
 } as const
 
 const kinds = {
-  'a save': {
-    fates: sequence,
-    page: 'planning',
-    begin: async application => (await plan(application)).saveAndTest(),
-    doAgain: async application => (await openPlan(application)).saveAndTest(),
-    at: /^SETPLAN/,
-    success: 'Instrument configured',
-    leaves: planned,
-  },
+  'a save': save,
+  'a save to a Welm2 over the network': { ...save, family: 'welm2', link: 'network', at: /^SETTMAVG/ },
   'a start': {
     fates: sequence,
     page: 'planning',
@@ -182,6 +188,7 @@ const kinds = {
     at: /^SETPLAN,MIAVG=900/,
     stop: undefined,
   },
+  'a function test of a Welm2 over the network': { ...functionTest, family: 'welm2', link: 'network' },
   'a function test of a Pellix2': { ...functionTest, family: 'pellix2', leaves: nameBack },
   'a spectrum in its start': { ...diagnostics, begin: () => measure('spectrum'), at: /^START/ },
   'a spectrum in its stop': {
@@ -191,7 +198,12 @@ const kinds = {
     stop: undefined,
   },
   'a spectrum': { ...diagnostics, begin: () => measure('spectrum') },
-  'a probe check': { ...diagnostics, family: 'pellix2', begin: () => measure('probeCheck') },
+  'a probe check over the network': {
+    ...diagnostics,
+    family: 'pellix2',
+    link: 'network',
+    begin: () => measure('probeCheck'),
+  },
   'a calibration': {
     fates: trial,
     page: 'calibration',
@@ -241,14 +253,15 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
   let undisturbed: Awaited<ReturnType<typeof runUndisturbed>>
   beforeEach(async () => void (undisturbed ??= await runUndisturbed(kind)))
 
-  async function expectAsUndisturbed(application: TestApplication) {
+  async function expectAsUndisturbed(application: Met) {
     await expectAtRest()
     expect(readEnd(application)).toEqual(undisturbed.end)
     if (success) expect(application.user.told.join()).toContain(success)
+    await expectPlanKept(application)
   }
 
   /** Its rest is not sent, not even when the instrument is back at once, and nothing passes for done. */
-  async function expectCut(application: TestApplication, way?: string) {
+  async function expectCut(application: Met, way?: string) {
     const { files, host, user, connect, listCommands } = application
     const sent = host.received.length
     if (!host.isOpen) await connect()
@@ -261,7 +274,7 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
     host.conduct = () => undefined
     if (host.isOpen) host.pull()
     await expectAtRest()
-    if (way === 'window') application.restart()
+    if (way === 'window') startNextRun(application)
     application.simulated.restart()
     await connect()
     const connected = host.received.length
@@ -273,13 +286,21 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
     // The name counts the tries.
     const { 'PLAN FN': _, 'NVOL FC': __, ...settings } = undisturbed.end.instrument
     expect(readInstrument(application)).toMatchObject(settings)
+    await expectPlanKept(application)
   }
 
-  async function expectGivenBack(application: TestApplication) {
+  async function expectGivenBack(application: Met) {
     application.host.conduct = () => undefined
     await application.connect()
+    await expectAtRest()
+    expect(application.user.told.at(-1)).toContain('That is now done')
     await expectAsUndisturbed(application)
-    expect(application.user.told.at(-1)).toMatch(/That is now done|Compass offset restored/)
+  }
+
+  function startNextRun(application: Met) {
+    application.restart()
+    // Only a plan whose save was cut off is still there.
+    if (!kind.doAgain) application.seen = undefined
   }
 
   test.each(Object.entries(fates))('by the %s: %s', async (way, fate) => {
@@ -292,8 +313,9 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
     if (fate === 'asked' || fate === 'told') return expectCut(application, way)
 
     const sent = host.received.length
-    await expectAsUndisturbed(application)
+    await expectAtRest()
     expect(listCommands(sent)).toEqual([])
+    await expectAsUndisturbed(application)
   })
 
   if (fates.window === 'asked') {
@@ -329,7 +351,7 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
       const application = await meet(kind)
       application.host.pull()
       await expectAtRest()
-      if (run === 'the next run') application.restart()
+      if (run === 'the next run') startNextRun(application)
       await expectGivenBack(application)
     })
 
@@ -387,7 +409,7 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
   })
 })
 
-test.each(['a function test', 'a spectrum', 'a probe check', 'a calibration'] as const)(
+test.each(['a function test', 'a spectrum', 'a probe check over the network', 'a calibration'] as const)(
   'an instrument that was set up elsewhere after %s lost its link keeps what it has',
   async name => {
     const application = await meet(kinds[name])
@@ -405,9 +427,28 @@ test.each(['a function test', 'a spectrum', 'a probe check', 'a calibration'] as
 
 test('what the command line has set since a failed test wins over it, value by value', async () => {
   const application = await meet(kinds['a function test whose START was refused'])
-  await settle(runScript('SETPLAN,FN="HAND"\nSAVE,CONFIG'))
+  await settle(runScript('SETPLAN,FN="HAND"\nSETCLOCKSTR,TIME="2027-01-01 00:00:00"\nSAVE,CONFIG'))
+  await settle(beginFunctionTest())
   await settle(leave('link'))
   expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"', 'PLAN MIAVG': '900' })
+  // Once: by then the time has passed.
+  expect(listKeywords(application).filter(keyword => keyword === 'SETCLOCKSTR')).toHaveLength(1)
+})
+
+test.each([
+  ['a function test', 'GETPLAN'],
+  ['a calibration', 'GETUSER'],
+] as const)('%s gives back also what the lost answer to %s did not tell at the connect', async (name, lost) => {
+  const application = await openApplication('ondrel2', earlierPlans.ondrel2)
+  const { host, connect } = application
+  const { begin, stop, leaves }: Kind = kinds[name]
+  await settle(useConnectionStore().disconnect())
+  host.conduct = command => (command === lost ? { silent: true } : undefined)
+  await connect()
+  host.conduct = () => undefined
+  await settle(begin(application))
+  await settle(stop!())
+  expect(readInstrument(application)).toMatchObject(leaves!)
 })
 
 test('a function test gives back what was typed before it', async () => {
@@ -417,6 +458,15 @@ test('a function test gives back what was typed before it', async () => {
   await settle(beginFunctionTest())
   await settle(liveStop())
   expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"HAND"', 'PLAN MIAVG': '300' })
+})
+
+test('what a failed stop still owes is given back before the next plan is made', async () => {
+  const application = await meet(kinds['a function test'])
+  application.host.conduct = command => (command.startsWith('SETPLAN,MIAVG') ? { refusal: error() } : undefined)
+  await settle(liveStop())
+  application.host.conduct = () => undefined
+  await settle(openPlan(application))
+  expect(readInstrument(application)).toMatchObject(functionTest.leaves)
 })
 
 test('a value that was set elsewhere after a function test lost its link stays', async () => {
@@ -542,19 +592,24 @@ const intruders: Kind['begin'][] = [
   () => ((useCommandLineToolStore().command = 'SETDEFAULT,CONFIG'), executeLine()),
 ]
 
-/** An application in the middle of that work. */
-async function meet({ family = 'ondrel2', begin, at }: Kind) {
-  const application = await openApplication(family, earlierPlans[family])
+type Met = Awaited<ReturnType<typeof meet>>
+
+/** An application in the middle of that work, whose user has a plan. */
+async function meet({ family = 'ondrel2', link, begin, at }: Kind) {
+  const application = await openApplication(family, earlierPlans[family], link)
   let isMet = false
   if (at instanceof RegExp) {
     application.host.conduct = command => (!isMet && (isMet = at.test(command)) ? { delayMs: 1500 } : undefined)
   }
+  await settle(plan(application))
+  const seen = listPlanned()
+  application.host.received.length = 0
   const begun = begin(application)
   await (at ? passUntil(() => (at instanceof RegExp ? isMet : at(application))) : settle(begun))
-  return { ...application, begun }
+  return { ...application, begun, seen: seen as string[] | undefined }
 }
 
-async function finish({ begun }: Awaited<ReturnType<typeof meet>>, { stop }: Kind) {
+async function finish({ begun }: Met, { stop }: Kind) {
   await settle(begun)
   if (stop) await settle(stop())
 }
@@ -569,6 +624,30 @@ async function runUndisturbed(kind: Kind) {
   await application.close()
   return { end, keywords }
 }
+
+/** Whatever has become of the work, the page shows the plan that the user last saw, and the next start sends that. */
+async function expectPlanKept(application: Met) {
+  const { host, simulated, connect, listCommands } = application
+  await settle(useConnectionStore().disconnect())
+  await connect()
+  const { startDeployment } = await settle(openPlan(application))
+  const shown = listPlanned()
+  if (application.seen) expect(shown).toEqual(application.seen)
+  const sent = host.received.length
+  await settle(startDeployment())
+  const settings = listCommands(sent).filter(command => command.startsWith('SET'))
+  expect(settings.map(withoutFileName)).toEqual(expect.arrayContaining(shown))
+  expect(simulated.state).toBe('measuring')
+}
+
+function listPlanned(): string[] {
+  const store = usePlanningStore()
+  store.updateDeploymentInfo()
+  return store.getCommands(store.getInstrumentConfiguration()).map(withoutFileName)
+}
+
+/** It counts the tries. */
+const withoutFileName = (command: string) => command.replace(/,FN="[^"]*"/, '')
 
 /** As the buttons do. */
 async function leave(way: WayOut): Promise<boolean> {

@@ -14,7 +14,7 @@ import { useModeSteps } from '@/instruments/pages/connected/mode-steps'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { installTestHost } from '@/instruments/stores/connection/test-host'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
-import { simulate } from '@/maintenance/test-bench'
+import { address, simulate } from '@/maintenance/test-bench'
 import { reportLostLinks } from '@/shell/boot/lost-link'
 import { mendUnfinishedWork } from '@/shell/boot/unfinished-work'
 import { unwrapNmea } from '../simulator/peer/replies'
@@ -25,9 +25,9 @@ export const settle = <T>(work: Promise<T>) => pass(work, 500)
 
 /**
  * For tests that span features: the application without its pages, under fake time, with a user, a disk and a simulated
- * instrument on a serial line. That has been given these commands before.
+ * instrument, which has been given these commands before.
  */
-export async function openApplication(family: string, commands: string[]) {
+export async function openApplication(family: string, commands: string[], link: 'serial' | 'network' = 'serial') {
   vi.useFakeTimers()
   for (const name of ['debug', 'log', 'warn', 'error'] as const) vi.spyOn(console, name).mockReturnValue()
   localStorage.clear()
@@ -51,7 +51,8 @@ export async function openApplication(family: string, commands: string[]) {
     const connection = useConnectionStore()
     await settle(connection.getPortList())
     connection.serialPortInfo = { ...connection.portList[0] }
-    await settle(connection.connect('serial', family, () => ''))
+    connection.networkHostName = address
+    await settle(connection.connect(link, family, () => ''))
     if (!/Measurement|Confirmation/.test(useInstrumentStore().eState)) return
     await settle(run.setUp(() => useModeSteps({ dialogRef: { value: false }, onDialogOK() {} })).stopDeployment())
   }

@@ -1,4 +1,4 @@
-import { Dialog } from 'quasar'
+import { Dialog, type QDialogOptions } from 'quasar'
 
 interface ConfirmOptions {
   /** Only its buttons close the dialog. */
@@ -40,5 +40,14 @@ export function confirmDialog(
       })
     const hide = () => dialog.hide()
     signal?.addEventListener('abort', hide)
+  })
+}
+
+/** Opens any dialog; true only when it was closed with OK. */
+export function closesWithOk(options: QDialogOptions): Promise<boolean> {
+  return new Promise(resolve => {
+    Dialog.create(options)
+      .onOk(() => resolve(true))
+      .onDismiss(() => resolve(false))
   })
 }

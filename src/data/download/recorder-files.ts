@@ -78,7 +78,7 @@ export function listDownloadItems(rows: readonly DownloadRow[], isRawDataInclude
   })
 }
 
-const sumSizes = (files: readonly RecorderFile[]) => files.reduce((sum, { size = 0 }) => sum + size, 0)
+export const sumSizes = (files: readonly { size?: number }[]) => files.reduce((sum, { size = 0 }) => sum + size, 0)
 
 function labelOf({ fullFilename, fileExtension }: RecorderFile, mainLabel: string): string {
   if (fullFilename.includes(averagedMark)) return `avgd.${mainLabel}`

@@ -8,7 +8,7 @@ const acknowledge = 0x06
 const refusal = 0x15
 const windowLength = 4096
 
-export interface ReplyWatch {
+interface ReplyWatch {
   /** What came so far, at most its last few thousand characters. */
   readonly text: string
   /** Takes the next chunk and tells as soon as the bytes decide. */

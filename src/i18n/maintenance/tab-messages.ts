@@ -39,7 +39,7 @@ export const tabMessages = {
     es: 'La actualización del firmware necesita 115200 baudios. Desconecte y vuelva a conectar con «Establecer la velocidad en baudios preferida» a 115200.',
     pt: 'A atualização do firmware precisa de 115200 baud. Desconecte e conecte novamente com “Definir a taxa de transmissão preferida” em 115200.',
     ja: 'ファームウェアの更新には 115200 のボーレートが必要です。切断し、「希望するボーレートを設定する」で 115200 を選んで再接続してください。',
-    zh: '固件升级需要 115200 波特率。请断开连接，选中“设置首选波特率”并选择 115200后重新连接。',
+    zh: '固件升级需要 115200 波特率。请断开连接，选中“设置首选波特率”并选择 115200 后重新连接。',
   },
   'firmwareTab.firmwareUpgrade': {
     en: 'Firmware upgrade',

@@ -65,7 +65,7 @@ export const startMessages = {
     es: 'La velocidad del instrumento debe ser de 9600 baudios al usar un sensor CTD serie. Desconecte y vuelva a conectar con «Establecer la velocidad en baudios preferida» a 9600.',
     pt: 'A taxa de transmissão do instrumento deve ser 9600 ao usar um sensor CTD serial. Desconecte e conecte novamente com “Definir a taxa de transmissão preferida” em 9600.',
     ja: 'シリアル CTD センサーを使用する場合、機器のボーレートは 9600 にする必要があります。切断し、「希望するボーレートを設定する」で 9600 を選んで再接続してください。',
-    zh: '使用串口 CTD 传感器时，仪器波特率必须设为 9600。请断开连接，选中“设置首选波特率”并选择 9600后重新连接。',
+    zh: '使用串口 CTD 传感器时，仪器波特率必须设为 9600。请断开连接，选中“设置首选波特率”并选择 9600 后重新连接。',
   },
   'planningContent.missingPressureOffset': {
     en: 'The pressure offset has not been set. Go to “Calibrate” to set the offset. If in air set the offset to a typical atmospheric pressure (around 10 dBar)',
@@ -104,7 +104,7 @@ export const startMessages = {
     zh: '仪器中当前保存的罗盘偏移为：HX={hardIronX}，HY={hardIronY}，HZ={hardIronZ}。请在每次布放前校准罗盘，以确保艏向和方向正确！是否要校准罗盘？',
   },
   'planningContent.missingStartTime': {
-    en: 'The plan has no deployment time. Enter one that lies ahead, or tick "Start now".',
+    en: 'The plan has no deployment time. Enter one that lies ahead, or tick “Start now”.',
     de: 'Der Plan hat keine Startzeit. Geben Sie eine künftige ein, oder wählen Sie „Sofort starten“.',
     fr: 'Le plan n’a pas d’heure de déploiement. Saisissez une heure à venir, ou cochez « Démarrer maintenant ».',
     es: 'El plan no tiene hora de despliegue. Introduzca una futura o marque «Iniciar ahora».',

@@ -81,7 +81,7 @@ async function writeDeployment(instrument: LiveInstrument, file: File): Promise<
   if (!configuration || instrument.family !== 'ORVEX') throw new Error('Error getting configuration')
   await planningStore.noteWriting(instrument, planningStore.deployment)
   await instrument.setDefault()
-  await instrument.setLed(ledWordOf(usePlanningStore().deployment))
+  await instrument.setLed(ledWordOf(planningStore.deployment))
   await instrument.configure(configuration, false)
   await instrument.saveSettings()
   await planningStore.noteWritten(instrument)

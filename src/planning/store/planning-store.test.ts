@@ -310,6 +310,24 @@ test('commands that came with a file are first sent when the user has seen and c
   expect(questions).toEqual(Array(2).fill([expect.objectContaining(shown)]))
 })
 
+test('nor do they come back unconfirmed in the next run', async () => {
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  const { store, appStore, open } = startPlanning()
+  const { connect } = await simulate('Ondrel Profiler 1')
+  appStore.showAdvanced = true
+  const instrument = await connect()
+  await open(instrument)
+  setValues(store.deployment, { customCommands: 'FORMAT', comments: 'North' })
+  await store.loadFromFile(new File([await store.getDeploymentFile([])], 'bay.deploy'))
+  // As live data does, which sends none of them.
+  await store.noteWriting(instrument, store.deployment)
+
+  const next = startPlanning()
+  next.appStore.showAdvanced = true
+  await next.open(await connect())
+  expect(next.store.deployment).toMatchObject({ comments: { value: 'North' }, customCommands: { value: '' } })
+})
+
 test('a file that was not written is told, and never closed half-done', async () => {
   const { store, open, notices } = startPlanning()
   await open(virtual('Veyra500'))

@@ -265,7 +265,10 @@ export const usePlanningStore = defineStore('planning', () => {
   /** A save begins to change the instrument, which may have half of the plan until `noteWritten`. */
   async function noteWriting(instrument: Instrument, document: Deployment): Promise<void> {
     untouchedValues = ''
-    await ownPlans.noteWriting(instrument, document)
+    const customCommands = { ...document.customCommands }
+    // In the next run they would pass for the user's own.
+    if (hasFileCommands()) customCommands.value = ''
+    await ownPlans.noteWriting(instrument, { ...document, customCommands })
   }
 
   async function noteWritten(instrument: Instrument): Promise<void> {

@@ -25,7 +25,7 @@ export interface Shortfall {
   isEmpty: boolean
 }
 
-export type JobResult =
+type JobResult =
   | { state: ConversionState.done; shortfall: Shortfall }
   | { state: ConversionState.canceled }
   | { state: ConversionState.failed; error: unknown }

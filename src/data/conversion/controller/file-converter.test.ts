@@ -144,6 +144,14 @@ test('raw echoes are refused for tables before anything is asked', async () => {
   expect(chooseFileToSave).not.toHaveBeenCalled()
 })
 
+test('tells why no file could be chosen', async () => {
+  const { converter, statuses, errors } = setUp([profileRecord()])
+  await converter.loadFileMeta()
+  vi.mocked(chooseFileToSave).mockRejectedValue(new Error('No file dialog can be shown'))
+  await converter.convert()
+  expect([statuses.at(-1), ...errors]).toEqual(['Operation Failed', 'Conversion Error: No file dialog can be shown'])
+})
+
 describe('a conversion whose worker has begun its file', () => {
   async function begin(settings: Partial<ConversionConfig> = {}) {
     const worker = { postMessage: vi.fn<(message: PageMessage) => void>(), terminate: vi.fn() }

@@ -185,6 +185,7 @@ export function createFileConverter(options: FileConverterOptions = {}): FileCon
     const inventory = scanned
     const target = await chooseOutputFile(getOutputStem(), kind, dialogTitle).catch(failure => {
       console.error('Error getting output file:', failure)
+      reportError('Conversion Error', 'The file to save could not be chosen', failure)
       reportState(ConversionState.failed)
     })
     if (!target) return

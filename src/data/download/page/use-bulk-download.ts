@@ -6,7 +6,7 @@ import { hasOpenLink } from '@/instruments/objects/class-lookup'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { useDownloadDataStore, type DownloadMessages } from '../download-data-store'
-import { isGroup, type DownloadRow } from '../recorder-files'
+import { isGroup, sumSizes, type DownloadRow } from '../recorder-files'
 import { downloadDatasetZip } from '../transfer/dataset-zip'
 import { chooseDownloadTarget, confirmReplacing, type DownloadTarget } from '../transfer/download-target'
 import { createFileDownloader } from '../transfer/file-downloader'
@@ -16,7 +16,7 @@ import { isNameTooLong, requireDownloads } from '../transfer/serial-download'
 interface Position {
   item: DownloadRow
   index: number
-  total: number
+  items: readonly DownloadRow[]
 }
 
 /** Downloads files or datasets one after the other into one folder. It is cancelled when its page goes away. */
@@ -65,7 +65,7 @@ export function useBulkDownload(t: Translate) {
     for (const [index, item] of items.entries()) {
       if (transfer.isCanceled.value) break
       transfer.progress.value = 0
-      position.value = { item, index, total }
+      position.value = { item, index, items }
       try {
         await downloadItem(item, target)
         downloaded++
@@ -127,11 +127,11 @@ export function useBulkDownload(t: Translate) {
     /** Undefined unless a transfer runs. */
     progress: computed(() => {
       if (!position.value) return undefined
-      const { item, index, total } = position.value
+      const { item, index, items } = position.value
       const { size = 0, fullFilename: fileName } = item
-      const received = Math.min(transfer.progress.value, size)
-      const label = t('content.downloadAllProgress', { current: index + 1, total, fileName })
-      return { label, received, size, fraction: (index + (size > 0 ? received / size : 0)) / total }
+      const label = t('content.downloadAllProgress', { current: index + 1, total: items.length, fileName })
+      const received = sumSizes(items.slice(0, index)) + Math.min(transfer.progress.value, size)
+      return { label, received, size: sumSizes(items) }
     }),
     downloadSelectedRows,
     cancel,

@@ -17,8 +17,8 @@ const tooLong = 255
 
 /**
  * The quick way for blocks of 8-bit and 16-bit samples, which make up most of a profile's line: each stored number is
- * turned into text once, and later looked up. It serves records of the same shape as the column's source; undefined for a column
- * that is no such block.
+ * turned into text once, and later looked up. It serves records of the same shape as the column's source; undefined for
+ * a column that is no such block.
  */
 export function createBlockWriter(layout: ColumnLayout, delimiter: string): BlockWriter | undefined {
   const block = storedBlockOf(layout)
