@@ -451,6 +451,21 @@ test.each([
   expect(readInstrument(application)).toMatchObject(leaves!)
 })
 
+test.each(['a function test', 'a calibration'] as const)(
+  'what %s owes and could not give back at the connect is given back at the next way out',
+  async name => {
+    const application = await meet(kinds[name])
+    const { host, connect } = application
+    host.pull()
+    host.conduct = command => (/^SET(PLAN|USER)/.test(command) ? { refusal: error() } : undefined)
+    await connect()
+    await vi.advanceTimersByTimeAsync(90_000)
+    host.conduct = () => undefined
+    expect(await settle(leave('link'))).toBe(true)
+    expect(readInstrument(application)).toMatchObject({ ...nameBack, 'USER HX': '7' })
+  },
+)
+
 test('a function test gives back what was typed before it', async () => {
   const application = await meet(kinds['a function test'])
   await settle(liveStop())

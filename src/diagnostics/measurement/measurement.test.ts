@@ -198,19 +198,21 @@ test('after a failed start the settings are known as the scripts have left them'
 })
 
 test.each([
-  ['stopStreaming', []],
-  ['initialize', profilerStop],
-] as const)('when %s fails at the stop, the old plan no longer counts as known', async (step, commands) => {
-  const { instrument, takeCommands, ...steps } = await connect('ondrel2')
-  await startMeasurement(instrument, spectrum, texts)
-  takeCommands()
-  steps[step].mockRejectedValueOnce(new Error('No reply'))
-  await stopDiagnostics().catch(failure =>
-    expect([step, String(failure)]).toEqual(['stopStreaming', 'Error: No reply']),
-  )
-  expect(takeCommands()).toEqual(commands)
-  expect([instrument.config.value.plan, useInstrumentStore().settingsRevision]).toEqual([undefined, 1])
-})
+  ['stopStreaming', 'rejected', []],
+  ['initialize', 'fulfilled', profilerStop],
+] as const)(
+  'when %s fails, the stop is %s, and the old plan no longer counts as known',
+  async (step, status, commands) => {
+    const { instrument, takeCommands, ...steps } = await connect('ondrel2')
+    await startMeasurement(instrument, spectrum, texts)
+    takeCommands()
+    steps[step].mockRejectedValueOnce(new Error('No reply'))
+    const [stop] = await Promise.allSettled([stopDiagnostics()])
+    expect(stop.status).toBe(status)
+    expect(takeCommands()).toEqual(commands)
+    expect([instrument.config.value.plan, useInstrumentStore().settingsRevision]).toEqual([undefined, 1])
+  },
+)
 
 test('the rest of a stop does not go to an instrument that has taken over the device', async () => {
   const { instrument, takeCommands } = await connect('ondrel2')
@@ -245,7 +247,7 @@ test('a recording that fails to end is told, and the stop goes on', async () => 
   await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('Disk full')]))
 })
 
-test('a lost instrument leaves no flag, and no name for the next one of its model', async () => {
+test('a lost instrument leaves no flag', async () => {
   const { instrument, store, takeCommands } = await connect('ondrel2')
   await startMeasurement(instrument, spectrum, texts)
   takeCommands()

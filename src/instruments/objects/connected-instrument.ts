@@ -45,7 +45,7 @@ export interface FirmwareVersions {
 }
 
 /** What may be sent to an instrument now. */
-export type Readiness =
+type Readiness =
   /** Commands. One that has fallen asleep is woken first. */
   | 'ready'
   /** Its stream is ours: only the break that ends it. */

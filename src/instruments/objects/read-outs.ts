@@ -1,6 +1,7 @@
 import { isPlainRecord } from '@/base/objects'
-import type { Protocol } from '@/engine/protocol/protocol'
+import { findProtocolFunction, type Protocol } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
+import { isRefusal } from '@/engine/replies/reply-lines'
 import type { OrvexInstrument } from './orvex-instrument'
 
 /** What these read-outs need of an instrument. */
@@ -25,11 +26,18 @@ export async function readHardIron(instrument: UserSettingsSource): Promise<Hard
   return (await instrument.executeCommand(request)) as HardIron | undefined
 }
 
-/** A group of the configuration, asked for anew: typed lines change it unseen. Empty where the instrument has none. */
+/**
+ * A group of the configuration, asked for anew: typed lines change it unseen, and its reply may have been lost at the
+ * connect. Empty where the instrument has none.
+ */
 export async function rereadGroup(instrument: OrvexInstrument, group: string): Promise<Record<string, unknown>> {
   const { config, protocol } = instrument
-  if (!isPlainRecord(config.value[group])) return {}
-  const reply = await instrument.executeCommand(protocol[`get${group[0].toUpperCase()}${group.slice(1)}`]())
+  const query = findProtocolFunction(protocol, `get${group[0].toUpperCase()}${group.slice(1)}`)
+  if (!query) return {}
+  const reply = await instrument.executeCommand(query()).catch(failure => {
+    if (isRefusal(failure) && !(group in config.value)) return {}
+    throw failure
+  })
   if (!isPlainRecord(reply)) throw new Error(`The instrument did not tell its settings for ${group}`)
   config.value[group] = reply
   return reply

@@ -39,14 +39,14 @@ interface Debt extends Terms {
   mark?: Record<string, Values>
   /** The instrument had every stand-in: another value is the user's. */
   hasStandIns?: boolean
-  /** Lines that the user has sent since: what he has set wins. */
+  /** Lines that the user has sent since, and that are sent again in the end: what he has set wins. */
   sentSince: string[]
 }
 
 type Debts = Partial<Record<Debtor, Debt>>
 
 /** A command of the giving back that the instrument has not taken. */
-export interface NotTaken extends Failed {
+interface NotTaken extends Failed {
   /** What was to be given back; ends in a colon and a space, or is empty. */
   lead: string
 }
@@ -59,7 +59,8 @@ interface OpenDebt {
 }
 
 const configurationDebtors: readonly Debtor[] = ['functionTest', 'diagnostics']
-const settingLine = /^(\$\w+,)?(SET|LOADDEFAULT)/i
+/** Of what the giving back changes. Sent again, others would put the clock back, say, or an old calibration. */
+const settingLine = /^(\$\w+,)?(SET(?!CLOCK|INST|USER|ETH)|LOADDEFAULT)/i
 const startLine = /^(\$\w+,)?(DEPLOY|START)\b/i
 
 /**
@@ -75,10 +76,7 @@ const startLine = /^(\$\w+,)?(DEPLOY|START)\b/i
 export const useOwedSettings = defineStore('owedSettings', () => {
   const book = createDebtBook<Debts>('owedSettings')
   const debts = ref<Partial<Record<string, Debts>>>({})
-  const isRead = book.read().then(
-    read => void (debts.value = { ...read, ...debts.value }),
-    failure => console.error('What is owed to instruments could not be read:', failure),
-  )
+  const isRead = book.read().then(read => void (debts.value = { ...read, ...debts.value }))
   /** Only this application has changed them since. An instrument is another object with each connection. */
   const inHand = new WeakSet<Instrument>()
   let isGivingBack = false
@@ -92,9 +90,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     const isAny = Object.keys(all).length > 0
     if (isAny) debts.value[unit] = all
     else delete debts.value[unit]
-    await book
-      .write(unit, isAny ? all : undefined)
-      .catch(failure => console.error('What is owed to the instrument could not be stored:', failure))
+    await book.write(unit, isAny ? all : undefined)
   }
 
   /** The present settings are the wanted ones. */
@@ -163,7 +159,8 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         .map(loan => ({ ...loan, before: pick(present[loan.group], name => name in loan.standIn) }))
         .filter(({ before }) => Object.keys(before).length > 0)
       takeInHand(instrument)
-      await keep(instrument, { [debtor]: { ...terms, settings, sentSince: [] } })
+      const sentSince = findAll(instrument)[debtor]?.sentSince ?? []
+      await keep(instrument, { [debtor]: { ...terms, settings, sentSince } })
     },
 
     /** The work has begun: from now on an instrument without these settings, by group, has been set up anew. */

@@ -17,6 +17,7 @@ export const payDebts = (instrument: OrvexInstrument): Promise<void> => inTurn((
 
 async function pay(instrument: OrvexInstrument): Promise<void> {
   const owed = useOwedSettings()
+  const runningWork = useRunningWork()
   const isBack = !owed.isInHand(instrument)
   for (const { debtor, isSetUpAnew, leavesDefaults } of await owed.review(instrument)) {
     const event = isBack ? sayOfWork('leftUnfinished', debtor) : `${sayOfWork('notEnded', debtor)}.`
@@ -26,14 +27,20 @@ async function pay(instrument: OrvexInstrument): Promise<void> {
       warnOfWork(say('leftAlone'))
       continue
     }
-    const notTaken = await useRunningWork().run({ name: debtor, needs: 'instrument', isBrief: true }, () =>
-      owed.giveBack(instrument, debtor),
+    const giveBack = async () => (await owed.giveBack(instrument, debtor)).length === 0
+    if (await runningWork.run({ name: debtor, needs: 'instrument', isBrief: true }, giveBack)) {
+      if (leavesDefaults) warnOfWork(say('defaultsLeft'))
+      else reportSuccess(say('undone'), LogMap.COMMAND_OK)
+      continue
+    }
+    const isCalibration = debtor === 'calibration'
+    warnOfWork(say(isCalibration ? 'calibration.cost' : 'notUndone'))
+    // The card that then covers the other pages tries again: with a zeroed compass it would measure wrong headings.
+    if (isCalibration) useInstrumentStore().isStreamingCalibration = true
+    // So does every way out.
+    runningWork.keep(
+      { name: debtor, needs: 'link', stop: giveBack },
+      () => instrument.isConnected.value && owed.isOwed(instrument, debtor),
     )
-    if (notTaken?.length !== 0) {
-      warnOfWork(say('notUndone'))
-      // The card that then covers the other pages tries again: with a zeroed compass it would measure wrong headings.
-      if (debtor === 'calibration') useInstrumentStore().isStreamingCalibration = true
-    } else if (leavesDefaults) warnOfWork(say('defaultsLeft'))
-    else reportSuccess(say('undone'), LogMap.COMMAND_OK)
   }
 }

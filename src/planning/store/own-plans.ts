@@ -16,21 +16,16 @@ export function createOwnPlans() {
   /** Units whose last save has not come to its end: they may tell settings that they have not stored. */
   const cutOff = new Set<string | Instrument>()
   const book = createDebtBook<Deployment>('cutOffPlans')
-  const isRead = book.read().then(
-    documents => {
-      for (const [unit, document] of Object.entries(documents)) {
-        // Another version of the application may have other fields.
-        if (describeFields(document) !== describeFields(defaultDeployment)) continue
-        plans.set(unit, document)
-        cutOff.add(unit)
-      }
-    },
-    failure => console.error('The plans whose save was cut off could not be read:', failure),
-  )
+  const isRead = book.read().then(documents => {
+    for (const [unit, document] of Object.entries(documents)) {
+      // Another version of the application may have other fields.
+      if (describeFields(document) !== describeFields(defaultDeployment)) continue
+      plans.set(unit, document)
+      cutOff.add(unit)
+    }
+  })
   const write = (instrument: Instrument, document?: Deployment) =>
-    book
-      .write(unitOf(instrument), document && deepCopy(document))
-      .catch(failure => console.error('The plan could not be kept for the next run:', failure))
+    book.write(unitOf(instrument), document && deepCopy(document))
 
   return {
     isRead,

@@ -5,6 +5,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { rereadGroup } from '@/instruments/objects/read-outs'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset, type Offset } from '../fit/points'
 import {
@@ -96,9 +97,7 @@ export function useInstrumentOffsets(instrument: Instrument) {
     await readOffsets()
     if (!mode3D) await writeOffsets(offsets.inForce[0], offsets.inForce[1], z)
     // The configuration follows what is set, but knows no defaults.
-    await attempt('get', async live => {
-      live.config.value.user = await live.executeCommand(live.protocol.getUser())
-    })
+    await attempt('get', async live => void (await rereadGroup(live, 'user')))
   }
 
   return { offsets, readOffsets, writeOffsets, zero, putBack, setFactoryDefaults }

@@ -71,7 +71,7 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   })
   const fwIsGood = computed(() => image.value !== undefined && isImageGood(image.value))
   const mayBeCut = computed(() => image.value !== undefined && mayImageBeCut(image.value))
-  const isInBootloader = computed(() => getInstrument().eState.value === 'Bootloader')
+  const isInBootloader = computed(() => getInstrument().readiness.value === 'bootloader')
   const isOnNetwork = () => getInstrument().device.connectionType === 'NETWORK'
 
   function keepFile(fwFile?: File): void {
