@@ -93,6 +93,11 @@ it("answers a page's file input by the same dialog", async () => {
   expect(await readCall('zenity')).toContain('--file-filter=.deploy | *.deploy *.DEPLOY\n')
 })
 
+it("leaves the browser its folder picker beside the host's dialog", async () => {
+  const failure = page.evaluate(() => window.showDirectoryPicker!({}).then(String, String))
+  expect(await failure).not.toContain('Intercepted')
+})
+
 it('closes an open dialog with the page that asked for it', async () => {
   await installProgram('zenity', `echo $$ > ${folder}/dialog; exec sleep 100`)
   await page.evaluate(() => void window.fileDialogBridge!.showOpenDialog().catch(() => {}))

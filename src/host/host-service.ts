@@ -18,6 +18,7 @@ export function createHostServiceFactory(getWindow: () => ApplicationWindow | un
         getWindowBounds: () => getWindow()?.getBounds(),
         setWindowBounds: (left: number, top: number, width: number, height: number) =>
           getWindow()?.setBounds({ left, top, width, height }),
+        answerFileInputs: (isOn: boolean) => getWindow()?.answerFileInputs(isOn),
       },
       dispose: () => pageEnd.abort(),
     }

@@ -2,6 +2,7 @@ import { getBoot } from '@/host/bridge/boot'
 import { keepBrowserOut, refuseStrayDrops } from '@/host/bridge/browser-habits'
 import { eventsBridge } from '@/host/bridge/events-bridge'
 import { fileSystemBridge, fileWriterBridge } from '@/host/bridge/file-bridge'
+import { installFolderPicker } from '@/host/bridge/folder-picker'
 import { ftpBridge } from '@/host/bridge/ftp-bridge'
 import { fileDialogBridge, hostRemote, runtimeBridge, windowBridge } from '@/host/bridge/host-bridge'
 import { showLostHostNotice } from '@/host/bridge/lost-host-notice'
@@ -34,5 +35,9 @@ for (const [name, object] of Object.entries(bridgeApi)) {
 installSerial()
 if (!getBoot().hasSystemFrame) installWindowFrame()
 refuseStrayDrops()
-if (getBoot().isPlainBrowser) hostRemote.on('close', showLostHostNotice)
-else keepBrowserOut()
+if (getBoot().isPlainBrowser) {
+  hostRemote.on('close', showLostHostNotice)
+} else {
+  keepBrowserOut()
+  installFolderPicker()
+}

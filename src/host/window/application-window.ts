@@ -17,6 +17,8 @@ export interface ApplicationWindow {
   setBounds(bounds: Partial<Bounds>): Promise<void>
   /** Brings the window up, also when it is minimised. */
   show(): Promise<void>
+  /** Whether the host's dialog answers file inputs, as it does at first, or the browser shows its own pickers. */
+  answerFileInputs(isOn: boolean): Promise<void>
 }
 
 interface WindowOptions {
@@ -96,7 +98,7 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
   if (!bridge.result.value) throw new Error('The start page came up without its bridge to the host')
   await watchOtherPages(options, targetId)
   await stayOnOwnPages()
-  await answerFileInputs(pipe, sessionId)
+  const turnFileInputs = await answerFileInputs(pipe, sessionId)
 
   /** Any other document, even a missing one of our own, would take the window, and with it every open connection to an instrument. */
   async function stayOnOwnPages() {
@@ -178,6 +180,7 @@ export async function openApplicationWindow(options: WindowOptions): Promise<App
       if (await isInState('minimized')) await setWindow({ windowState: 'normal' })
       await callPage('Page.bringToFront')
     },
+    answerFileInputs: turnFileInputs,
   }
 }
 

@@ -5,10 +5,17 @@ import type { BrowserPipe } from '@/host/window/browser-pipe'
 
 /**
  * Lets the host's own dialog answer the page's file inputs on Linux: without a desktop portal, the browser's dialog
- * takes a double click on a file, or Enter, for a cancel.
+ * takes a double click on a file, or Enter, for a cancel. The browser then refuses to show its folder picker too: hence
+ * the switch that this gives.
  */
-export async function answerFileInputs(pipe: BrowserPipe, sessionId: string): Promise<void> {
-  if (process.platform !== 'linux' || !findProgram(['zenity', 'kdialog'])) return
+export async function answerFileInputs(
+  pipe: BrowserPipe,
+  sessionId: string,
+): Promise<(isOn: boolean) => Promise<void>> {
+  const hasDialog = process.platform === 'linux' && findProgram(['zenity', 'kdialog']) !== undefined
+  const turn = async (isOn: boolean) => {
+    await pipe.call('Page.setInterceptFileChooserDialog', { enabled: isOn && hasDialog }, sessionId)
+  }
   let dialog = new AbortController()
   let lastPath: string | undefined
 
@@ -31,8 +38,12 @@ export async function answerFileInputs(pipe: BrowserPipe, sessionId: string): Pr
       if (!signal.aborted) console.error('No file could be chosen:', error.message)
     })
   })
-  pipe.on('Page.frameNavigated', () => dialog.abort())
-  await pipe.call('Page.setInterceptFileChooserDialog', { enabled: true }, sessionId)
+  pipe.on('Page.frameNavigated', () => {
+    dialog.abort()
+    void turn(true)
+  })
+  await turn(true)
+  return turn
 }
 
 /** From the names and values, in turn, of an input's attributes. */
