@@ -236,6 +236,8 @@ test.each([450, 2000])('on a line with %i ms of delay no reply to a break is lef
   const { connection, peer } = await connectPeer(script)
   const { commandConnection, disconnectAll } = connection
   const late = new TransformStream<Uint8Array, Uint8Array>({
+    // A record of its measurement comes between the breaks.
+    start: queue => void setTimeout(() => queue.enqueue(Buffer.from('record')), 300),
     transform: (chunk, queue) => void setTimeout(() => queue.enqueue(chunk), delayMs),
   })
   const readable = commandConnection.readable.pipeThrough(late)

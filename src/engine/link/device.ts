@@ -17,7 +17,6 @@ import { createRecorder, type RecorderSink } from './recorder'
 import { writeAndAwaitReply } from './reply-wait'
 import { listScriptLines } from './script'
 import { endCopy, type StreamReader } from './streams/stream-reader'
-import { createTimedReader } from './streams/timed-reader'
 
 export interface DeviceEvents {
   DISCONNECT: 'Instrument disconnected by user' | 'Instrument disconnected by it self'
@@ -99,8 +98,8 @@ export interface Device {
 const replyTimeoutMs = 4000
 const breakTimeoutMs = 8000
 const pauseAfterReplyToBreakMs = 200
-/** With the pause above more than lies between the two breaks. */
-const pauseForLateReplyMs = 250
+/** Far more than lies between the two breaks: slow lines are uneven, too. */
+const pauseForLateReplyMs = 800
 const haltPauseMs = 100
 /** A disk that hangs must not keep the next connection away; the recording goes on closing its file. */
 const recorderCloseLimitMs = 5000
@@ -209,11 +208,10 @@ export function createDevice(): Device {
   async function breakSerial(lockId: number, timeoutMs: number) {
     await writeText(wakeUpText, lockId)
     await sleep(pauseAfterWakeUpMs)
-    const answers = createTimedReader(device.getMainReadStream().readStream.getReader())
-    await writeText(settings.breakString, lockId)
-    await sleep(pauseAfterBreakMs)
-    const isAnswered = await answers.read(0).then(Boolean, () => false)
-    await answers.close()
+    const answer = writeTextWaitAck(settings.breakString, lockId, pauseAfterBreakMs).then(Boolean, () => false)
+    const pause = sleep(pauseAfterBreakMs).then(() => false)
+    const isAnswered = await Promise.race([answer, pause])
+    await pause
     const reply = await writeTextWaitAck(settings.breakString, lockId, timeoutMs)
     // On a slow line this may be the answer to the first break, and the next command would take the second one's.
     if (!isAnswered) await sleep(pauseForLateReplyMs)
