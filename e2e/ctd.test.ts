@@ -50,6 +50,7 @@ it('takes the line from the instrument, then reads, sets up and starts the senso
   await user.button('Set Tavrel parameters').click()
   await shown('TxRealTime: yes').waitFor()
   await user.button('Clear CTD-memory').click()
+  await user.page.getByRole('dialog', { name: 'Clear CTD-memory' }).getByRole('button', { name: 'Ok' }).click()
   await expect.poll(() => [sensor.samples, sensor.events]).toEqual([0, 0])
 
   await start()

@@ -445,7 +445,7 @@ export function createOrvexInstrument(model: Model): Instrument {
 
   function groupsOf(flags: Map<string, string | undefined>) {
     // What belongs to the instrument and not to its next deployment.
-    const own = /^(INST|USER|ETH|NVOL|SWPARAMS|CAL.*|PROD.*)$/
+    const own = /^(INST|USER|ETH|NVOL|SWPARAMS|CLOCKZONE|CAL.*|PROD.*)$/
     return [...settings.keys()].filter(
       name =>
         flags.has(name) ||

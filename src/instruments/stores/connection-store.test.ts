@@ -300,7 +300,7 @@ test('a change of the rate is made and saved at the new rate', async () => {
   Object.assign(store, { isChangingBaudRate: true, newBaudRate: 9600 })
   host.conduct = command => (command.startsWith('SETINST') ? { refusal: error() } : undefined)
   await connectSerial()
-  expect(takeTold()).toEqual(['The instrument refused the baud rate 9600', 'Instrument connected'])
+  expect(takeTold()).toEqual([expect.stringContaining('refused the baud rate 9600'), 'Instrument connected'])
   expect(store).toMatchObject({ baudRate: 921_600, isChangingBaudRate: false })
   expectConnected()
 

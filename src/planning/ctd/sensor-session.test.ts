@@ -113,7 +113,7 @@ it('samples at once and every five seconds, but not during another command, a pa
   await wait(200)
   leave()
   await wait(20_000)
-  expect([countSamples(), told]).toEqual([3, []])
+  expect([countSamples(), told]).toEqual([3, ['CTD memory cleared']])
 })
 
 it('tells once that the sensor sends more than is read, until that is mended', async () => {

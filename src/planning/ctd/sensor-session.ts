@@ -94,12 +94,14 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
     run(isSettingDefaults, 'Error when setting Tavrel defaults', async () => {
       await sensor.setTavrelDefaults()
       await readConfiguration()
+      reportSuccess('CTD sensor set for Tavrel instruments', LogMap.CTD_COMMAND_OK)
     })
 
   const clearMemory = () =>
     run(isResetting, 'Error when resetting events', async () => {
       await clearStorage()
       await readConfiguration()
+      reportSuccess('CTD memory cleared', LogMap.CTD_COMMAND_OK)
     })
 
   async function clearStorage(): Promise<void> {

@@ -24,7 +24,7 @@ export function listDeploymentPanels(
   isForReading = false,
   startHint?: string,
 ): Panel[] {
-  const { comments, customCommands, serialOutput } = deployment
+  const { comments, customCommands, serialOutput, startNow } = deployment
   const rows = [
     deployment.name,
     isForReading ? shownAs(comments, { control: undefined }) : comments,
@@ -33,7 +33,9 @@ export function listDeploymentPanels(
     shownAs(serialOutput, { required: showAdvanced }),
     ...pickRows(deployment, 'startNow', 'useUTC'),
     // Nobody shall confirm a time that the start will ignore.
-    ...(isForReading && deployment.startNow.value ? [] : [shownAs(deployment.time, { hint: startHint })]),
+    ...(isForReading && startNow.value
+      ? []
+      : [shownAs(deployment.time, { hint: startHint, readonly: startNow.value })]),
     deployment.syncClock,
   ]
   return [{ name: 'DeploymentSettings', tables: [rows] }]
