@@ -290,7 +290,7 @@ test('commands that came with a file are first sent when the user has seen and c
   const { connect, takeCommands } = await simulate('Ondrel Profiler 1')
   appStore.showAdvanced = true
   await open(await connect())
-  store.deployment.customCommands.value = 'SETUSER,DECL=3\nSETUSER,HX=1'
+  store.deployment.customCommands.value = 'SETUSER,DECL=3\r\nSETUSER,HX=1 // North'
   const file = await store.getDeploymentFile([])
   store.deployment.customCommands.value = ''
   await store.loadFromFile(new File([file], 'bay.deploy'))
@@ -301,12 +301,14 @@ test('commands that came with a file are first sent when the user has seen and c
   takeCommands()
   expect([await save(), takeCommands()]).toEqual([false, []])
   await open(await connect())
+  // Edited, but the same commands.
+  store.deployment.customCommands.value = 'SETUSER,DECL=3\nSETUSER,HX=1'
   vi.mocked(closesWithOk).mockResolvedValue(true)
   expect([await save(), takeCommands()]).toEqual([true, expect.arrayContaining(['SETUSER,DECL=3'])])
   await save()
   store.deployment.customCommands.value = 'SETUSER,DECL=4'
   await save()
-  const shown = { componentProps: { commands: 'SETUSER,DECL=3\nSETUSER,HX=1' } }
+  const shown = { componentProps: { commands: expect.stringMatching(/^SETUSER,DECL=3\s+SETUSER,HX=1/) } }
   expect(questions).toEqual(Array(2).fill([expect.objectContaining(shown)]))
 })
 

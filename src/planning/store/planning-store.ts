@@ -4,6 +4,7 @@ import { createQueue } from '@/base/timing'
 import { parseInstant } from '@/components/fields/date-time-text'
 import { writeTextFile } from '@/engine/files/file-access'
 import { chooseFileToSave } from '@/engine/files/save-file'
+import { listScriptLines } from '@/engine/link/script'
 import type { Translate } from '@/i18n/messages'
 import { planningMessages } from '@/i18n/planning/planning-messages'
 import { createTranslator } from '@/i18n/translator'
@@ -251,7 +252,7 @@ export const usePlanningStore = defineStore('planning', () => {
     if (!currentBasis()) await initializeDeploymentBuilder()
     if (!currentBasis()) throw new Error('There is no instrument to load the plan for')
     const merged = mergeDeploymentFile(deployment.value, content)
-    const commands = listLines(merged.customCommands.value)
+    const commands = listScriptLines(merged.customCommands.value)
     commands.forEach(line => fileCommands.add(line))
     initializeDeployment(merged)
     refresh()
@@ -260,7 +261,8 @@ export const usePlanningStore = defineStore('planning', () => {
     if (holdsSeveralPlans(text)) tell('The file holds more than one plan. The last one was loaded.')
   }
 
-  const hasFileCommands = () => listLines(deployment.value.customCommands.value).some(line => fileCommands.has(line))
+  const hasFileCommands = () =>
+    listScriptLines(deployment.value.customCommands.value).some(line => fileCommands.has(line))
 
   /** A save begins to change the instrument, which may have half of the plan until `noteWritten`. */
   async function noteWriting(instrument: Instrument, document: Deployment): Promise<void> {
@@ -327,11 +329,9 @@ export const usePlanningStore = defineStore('planning', () => {
     /** Some of the plan's custom commands are not the user's own, and he has never agreed to them. */
     hasFileCommands,
     acceptFileCommands: () =>
-      listLines(deployment.value.customCommands.value).forEach(line => fileCommands.delete(line)),
+      listScriptLines(deployment.value.customCommands.value).forEach(line => fileCommands.delete(line)),
   }
 })
-
-const listLines = (text: string) => text.split('\n').filter(line => line.trim() !== '')
 
 /** It needs sections that the instrument has not told. */
 const isMadeUp = ({ instrument, missingSections }: PlanBasis) =>
