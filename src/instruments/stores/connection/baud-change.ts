@@ -33,7 +33,9 @@ export async function requestBaudRate(
   signal.throwIfAborted()
   state.isChangingBaudRate.value = false
   if (reply && !reply.success) {
-    reportConnectFailure(new Error(`The instrument refused the baud rate ${baudRate}. One that is deployed must be stopped first.`))
+    reportConnectFailure(
+      new Error(`The instrument refused the baud rate ${baudRate}. One that is deployed must be stopped first.`),
+    )
     device.pause()
     return false
   }
