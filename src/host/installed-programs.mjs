@@ -3,13 +3,28 @@ import { posix, win32 } from 'node:path'
 
 // Plain JavaScript: `npm start` looks for programs before anything is installed or built.
 
-const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+const browserNames = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'microsoft-edge',
+]
+const snap = '/snap/bin/chromium'
 
 /** The browser that the environment names, or the installed Chromium, Chrome or Edge; undefined when there is none. */
 export function findBrowser(system = process, isThere = isProgram) {
-  const places = [...listOnPath(browserNames, system), ...listInstalledBrowsers(system)]
-  return system.env.QUORVANE_BROWSER || places.find(isThere)
+  const named = system.env.QUORVANE_BROWSER
+  // A bare name is looked up here, for it may mean the snap.
+  if (named) return (!/[\\/]/.test(named) && listOnPath([named], system).find(isThere)) || named
+  const found = [...listOnPath(browserNames, system), ...listInstalledBrowsers(system)].filter(isThere)
+  return found.find(file => !isSnap(file, isThere)) ?? found[0]
 }
+
+/** Whether this program is Chromium as a snap, which is more confined; Ubuntu also starts it as "chromium-browser". */
+export const isSnap = (program, isThere = isProgram) =>
+  program === snap || (program.endsWith('/chromium-browser') && isThere(snap))
 
 /** The first of these programs on the search path. */
 export const findProgram = names => listOnPath(names, process).find(isProgram)

@@ -63,6 +63,7 @@ async function showOther(lock: string): Promise<string | undefined> {
   } catch {
     return undefined
   }
+  if (typeof entry?.token !== 'string') return undefined
   const { processId, port, hostName, token } = entry
   const signal = AbortSignal.timeout(answerTimeoutMs)
   const headers = { host: hostName, 'x-signature': sign(token, 'show') }
@@ -70,7 +71,8 @@ async function showOther(lock: string): Promise<string | undefined> {
     const asking = request({ method: 'POST', host: '127.0.0.1', port, path: '/show', headers, signal }).end()
     const [response] = (await once(asking, 'response')) as [IncomingMessage]
     const answer = await text(response)
-    return response.headers['x-signature'] === sign(token, answer) ? answer : undefined
+    // The signature of "show" is the question's own, which a stranger can send back.
+    return answer !== 'show' && response.headers['x-signature'] === sign(token, answer) ? answer : undefined
   } catch {
     // What takes the connection but never answers is a hanging host, which still holds the profile, or a stranger.
     if (!signal.aborted || !isRunning(processId)) return undefined

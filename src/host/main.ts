@@ -14,6 +14,7 @@ import { hasDisplay, hostSettings } from '@/host/settings'
 import { preventSuspension } from '@/host/suspension'
 import { openApplicationWindow, type ApplicationWindow } from '@/host/window/application-window'
 import { startBrowser, type Browser } from '@/host/window/browser'
+import { placeProfile } from '@/host/window/profile'
 import { removeSystemFrame } from '@/host/window/system-frame'
 
 const windowOrigin = 'http://app.localhost'
@@ -21,6 +22,8 @@ const windowOrigin = 'http://app.localhost'
 const plainBrowserPort = 26114
 
 const closeTimeoutMs = 5000
+/** Longer than all but the slowest machines need for the window. */
+const patienceMs = 20_000
 
 const programFolder = fileURLToPath(new URL('.', import.meta.url))
 const token = randomBytes(32).toString('hex')
@@ -73,14 +76,15 @@ const getInvitation = () =>
   `To use it in a browser on this machine, open\n\n    http://${loopback}:${server?.port}/?access=${token}\n`
 
 async function openWindow(port: number): Promise<void> {
-  const { profile, isHeadless, debugPort } = hostSettings
+  const { isOwnProfile, isHeadless, debugPort } = hostSettings
   const program = findBrowser()
   if (!program) throw new Error('Chromium was not found: install it, or name its program in QUORVANE_BROWSER')
+  const profile = isOwnProfile ? hostSettings.profile : await placeProfile(program, hostSettings.profile)
   const blankAddress = `${windowOrigin}/blank`
   const started = await startBrowser({ program, profile, address: blankAddress, port, isHeadless, debugPort })
   browser = started
-  const endedEarly = started.ended.then(({ description }) => {
-    throw new Error(`${program} ${description}`)
+  const endedEarly = started.ended.then(({ isOrderly, description }) => {
+    throw new Error(`${program} ${description}${isOrderly && process.platform === 'win32' ? restartAdvice : ''}`)
   })
   const opening = openApplicationWindow({
     browser: started,
@@ -95,11 +99,18 @@ async function openWindow(port: number): Promise<void> {
       return buildBridgeScript(`'${windowOrigin}'`, boot)
     },
   })
-  window = await Promise.race([opening, endedEarly])
+  const timer = setTimeout(() => console.log(waitingAdvice), patienceMs)
+  window = await Promise.race([opening, endedEarly]).finally(() => clearTimeout(timer))
   console.log('Quorvane is open.')
   // Closing the window ends the browser, and the browser's end is the application's.
   void started.ended.then(({ isOrderly }) => (isOrderly ? end(0) : endedEarly.catch(fail)))
 }
+
+const restartAdvice =
+  'It started itself anew, out of reach. Start Quorvane from an ordinary Command Prompt, not "as administrator".'
+const waitingAdvice = `Quorvane is not open yet. On a slow machine this may take longer.
+If it stays so, your company's rules for the browser may forbid it: end this program
+with Ctrl+C, and name the program of another browser in QUORVANE_BROWSER.`
 
 const getVersions = (engine: string) => ({ shell: __APP_VERSION__, runtime: process.versions.node, engine })
 

@@ -14,6 +14,8 @@ const dataFolder =
 export const hostSettings = {
   /** Folder of the browser's profile: stored settings, the log, the lock against a second start. */
   profile: env.QUORVANE_PROFILE ?? join(dataFolder, 'quorvane'),
+  /** The user has chosen that folder, so that it suits his browser. */
+  isOwnProfile: env.QUORVANE_PROFILE !== undefined,
   /** Runs the same window without a display. */
   isHeadless: env.QUORVANE_HEADLESS === '1',
   /** Opens the browser's debugging port, for tests only: whoever reaches it controls the application. */

@@ -79,6 +79,8 @@ function getSwitches({ profile, address, port, isHeadless, debugPort }: BrowserO
     '--no-pings',
     `--disable-features=${unwantedFeatures.join(',')}`,
     '--password-store=basic',
+    // Started by an administrator, or for an older Windows, it would start itself anew without our pipes.
+    ...(process.platform === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : []),
     ...(isHeadless ? ['--headless'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     // The sandbox refuses to run as root.
