@@ -45,9 +45,18 @@ describe('over the serial line', () => {
   let simulator: Simulator
   beforeAll(async () => {
     user = await startConnecting('serial')
-    simulator = await openDownloads({ family: 'ondrel2' })
+    simulator = await openDownloads({ family: 'ondrel2', model: 'Current Meter' })
   })
   afterAll(() => user?.stop())
+
+  it('names a hidden file beside what was downloaded, until it is shown', async () => {
+    const notice = user.page.getByText('1 file with burst data is hidden and was not downloaded.')
+    await startDownload()
+    await expectResult('Downloaded all 3 files.')
+    await notice.waitFor()
+    await user.page.getByRole('checkbox', { name: 'Include/show files containing burst data' }).click()
+    await notice.waitFor({ state: 'detached' })
+  })
 
   it('gets every byte though replies are short, damaged and missing', async () => {
     simulator.instrument.recorder.longestReply = 7001
@@ -67,7 +76,7 @@ describe('over the serial line', () => {
     await user.page.getByRole('checkbox', { name: 'Group datasets for download' }).click()
     const folder = await startDownload()
     await expectResult('Downloaded all 1 files.')
-    execFileSync('python3', ['-m', 'zipfile', '-e', join(folder, 'A100123_001.zip'), folder])
+    execFileSync('python3', ['-m', 'zipfile', '-e', join(folder, 'A100221_001.zip'), folder])
     const { recorder } = simulator.instrument
     for (const name of recorder.names)
       expect((await readFile(join(folder, name))).equals(recorder.read(name))).toBe(true)
@@ -167,6 +176,8 @@ describe('over FTP', () => {
     await stores.evaluate(({ connection }) => connection.disconnect())
     await user.goTo('/connection')
     const pellix = await user.plugIn({ family: 'pellix2', ports: { command: 9001, ftp: ftpPort } })
+    // It has no box that would show what is hidden.
+    pellix.instrument.recorder.append('A300321_001_avgd.plx2', Buffer.alloc(9))
     await stores.evaluate(({ connection }) => connection.connect('network', 'pellix2'))
     // While a stream runs, the recorder is not asked.
     await stores.evaluate(({ instrument }) => void (instrument.isStreamingTestData = true))

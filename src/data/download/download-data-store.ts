@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { LogMap } from '@/instruments/logging/logger'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
@@ -32,10 +32,21 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
   /** The page must not take a recorder that could not be listed for an empty one. */
   const hasListingFailed = ref(false)
   const isRawDataIncluded = ref(false)
+  /** Keys of files, for each listing has new entries for the same ones. */
+  const downloaded = reactive(new Set<string>())
 
   const fileGroupList = computed(() =>
     isRawDataIncluded.value ? datasets.value : datasets.value.map(withoutRawLabels),
   )
+
+  /** Files that the page leaves out and that were not downloaded since the application started. */
+  const hiddenCount = computed(() => {
+    if (isRawDataIncluded.value) return 0
+    const shown = hideAveragedRaw(fileList.value)
+    return fileList.value.filter(file => !shown.includes(file) && !downloaded.has(keyOf(file))).length
+  })
+
+  const noteDownloaded = (files: readonly RecorderFile[]) => files.forEach(file => downloaded.add(keyOf(file)))
 
   function updateDownloadMessages(change: Partial<DownloadMessages>): void {
     downloadMessages.value = { ...downloadMessages.value, ...change }
@@ -68,11 +79,17 @@ export const useDownloadDataStore = defineStore('downloadData', () => {
     isReadingFiles,
     hasListingFailed,
     isRawDataIncluded,
+    hiddenCount,
+    noteDownloaded,
     readFiles,
     updateDownloadMessages,
     clearDownloadMessages,
   }
 })
+
+function keyOf({ fullFilename, size, modified }: RecorderFile): string {
+  return [useInstrumentStore().instrument?.serialNumber, fullFilename, size, Number(modified)].join()
+}
 
 /** The labels then tell what a download brings; the dataset keeps all its files. */
 function withoutRawLabels(group: DownloadFileGroup): DownloadFileGroup {

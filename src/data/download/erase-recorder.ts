@@ -13,7 +13,10 @@ const eraseTimeoutMs = 10_000
 export async function confirmEraseRecorder(t: Translate, isErasing: Ref<boolean>): Promise<void> {
   const instrument = requireRecorder()
   if (instrument.type === 'drussel') throw new Error('Instrument is drussel')
-  const question = [t('content.confirm'), t('content.thisWillErase'), t('common.ok'), t('common.cancel')] as const
+  const { hiddenCount } = useDownloadDataStore()
+  const hidden = hiddenCount > 0 ? `\n\n${t('content.hiddenFiles', { count: hiddenCount })}` : ''
+  const message = t('content.thisWillErase') + hidden
+  const question = [t('content.confirm'), message, t('common.ok'), t('common.cancel')] as const
   if (!(await confirmDialog(...question, { isDestructive: true }))) return
 
   isErasing.value = true

@@ -115,6 +115,15 @@ export const downloadMessages = defineMessages({
     ja: '機器が FTP ログインを拒否しました。src/base/settings.ts の ftpUserName と ftpPassword に機器のアカウントを設定してください。',
     zh: '仪器拒绝了 FTP 登录。请在 src/base/settings.ts 中将 ftpUserName 和 ftpPassword 设为仪器的账户。',
   },
+  'content.hiddenFiles': {
+    en: '{count} file with burst data is hidden and was not downloaded. | {count} files with burst data are hidden and were not downloaded.',
+    de: '{count} Datei mit Burst-Daten ist ausgeblendet und wurde nicht heruntergeladen. | {count} Dateien mit Burst-Daten sind ausgeblendet und wurden nicht heruntergeladen.',
+    fr: '{count} fichier de données en rafale est masqué et n’a pas été téléchargé. | {count} fichiers de données en rafale sont masqués et n’ont pas été téléchargés.',
+    es: '{count} archivo con datos de ráfaga está oculto y no se descargó. | {count} archivos con datos de ráfaga están ocultos y no se descargaron.',
+    pt: '{count} arquivo com dados de rajada está oculto e não foi baixado. | {count} arquivos com dados de rajada estão ocultos e não foram baixados.',
+    ja: 'バーストデータを含む {count} 件のファイルは非表示で、ダウンロードされていません。',
+    zh: '{count} 个含突发数据的文件已隐藏，尚未下载。',
+  },
   'content.invalidFileSize': {
     en: 'Invalid file size. Cant be undefined.',
     de: 'Ungültige Dateigröße. Sie darf nicht fehlen.',

@@ -239,6 +239,10 @@ describe('the panel', () => {
 
   test('stretches the pressure series over all records', () => {
     expect(padPressureSeries(series, [minute(0), minute(30)])).toEqual([[minute(0), NaN], ...series])
-    expect(padPressureSeries([], [minute(0), minute(30)])).toEqual([])
+    const bare = [
+      [minute(0), NaN],
+      [minute(30), NaN],
+    ]
+    expect(padPressureSeries([], [minute(0), minute(30)])).toEqual(bare)
   })
 })

@@ -19,7 +19,8 @@ const spanMs = (start?: Date, end?: Date) => (start && end ? end.getTime() - sta
 
 /** With a point without a value at each end that it lacks, so that the range picker reaches all records. */
 export function padPressureSeries(series: PressurePoint[], [start, end]: Date[]): PressurePoint[] {
-  if (series.length === 0 || !start || !end) return series
+  if (!start || !end) return series
+  if (series.length === 0) return [start, end].map(time => [time, NaN])
   const padFor = (time: Date, [nearest]: PressurePoint): PressurePoint[] =>
     nearest.getTime() === time.getTime() ? [] : [[time, NaN]]
   return [...padFor(start, series[0]), ...series, ...padFor(end, series[series.length - 1])]

@@ -6,7 +6,7 @@ import { createTranslator } from '@/i18n/translator'
 import { error } from '../../../../simulator/peer/replies'
 import { useDownloadDataStore } from '../download-data-store'
 import { confirmEraseRecorder } from '../erase-recorder'
-import { groupRecorderFiles } from '../recorder-files'
+import { groupRecorderFiles, listDownloadItems } from '../recorder-files'
 import { connectRecorder, listed } from '../test-recorder'
 import { useBulkDownload } from './use-bulk-download'
 import { useFileSelection } from './use-file-selection'
@@ -15,12 +15,10 @@ const confirmDialog = vi.hoisted(() => vi.fn(async (..._: unknown[]) => true))
 vi.mock('@/components/confirm-dialog', () => ({ confirmDialog }))
 const t = createTranslator(downloadMessages, 'en')
 
-async function openPage() {
-  const recorder = await connectRecorder({
-    'A.odl': Buffer.alloc(9),
-    'B.odl': Buffer.alloc(30_000),
-    C: Buffer.alloc(1),
-  })
+const recorded = { 'A.odl': Buffer.alloc(9), 'B.odl': Buffer.alloc(30_000), C: Buffer.alloc(1) }
+
+async function openPage(files: Record<string, Uint8Array> = recorded) {
+  const recorder = await connectRecorder(files)
   const picker = vi.fn(async () => recorder.target.directory)
   Object.assign(window, { showDirectoryPicker: picker })
   const store = useDownloadDataStore()
@@ -93,6 +91,22 @@ test('a failed listing and a refused erase are told, and change nothing', async 
   await confirmEraseRecorder(t, isErasing)
   expect(notices).toEqual(['Failed to read files', expect.stringMatching(/^Error when erasing recorder: No error/)])
   expect([store.fileList.length, store.isReadingFiles, isErasing.value]).toEqual([3, false, false])
+})
+
+test('an erase names the hidden files that were not downloaded', async () => {
+  const names = ['A.odl', 'A_avgd.odl', 'B.odl', 'B_avgd.odl', 'C.odl']
+  const { store, bulk } = await openPage(Object.fromEntries(names.map(name => [name, Buffer.alloc(9)])))
+  async function ask() {
+    confirmDialog.mockResolvedValueOnce(false)
+    await confirmEraseRecorder(t, ref(false))
+    return String(confirmDialog.mock.lastCall?.[1]).split('\n\n')[1]
+  }
+  expect(await ask()).toBe('2 files with burst data are hidden and were not downloaded.')
+  await bulk.downloadSelectedRows(listDownloadItems(store.fileGroupList.slice(0, 1), true))
+  await store.readFiles()
+  expect(await ask()).toBe('1 file with burst data is hidden and was not downloaded.')
+  store.isRawDataIncluded = true
+  expect(await ask()).toBe(undefined)
 })
 
 test('all rows are selected at first and after a reset, but not those that come later', async () => {

@@ -68,6 +68,7 @@ export function useBulkDownload(t: Translate) {
       position.value = { item, index, items }
       try {
         await downloadItem(item, target)
+        store.noteDownloaded(isGroup(item) ? item.files : [item])
         downloaded++
       } catch (failure) {
         if (transfer.isCanceled.value) break

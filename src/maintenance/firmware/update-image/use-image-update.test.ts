@@ -15,13 +15,14 @@ const finishing = ['FORMAT,CODE=4716', 'LOADDEFAULT,CONFIG', 'SAVE,CONFIG']
 /** `install` stands for the update server, and says whether it succeeded; `answer` for the user in the reconnect dialog. */
 async function update(
   install: (bench: Bench) => unknown,
-  { clickedAddress = address, answer = endUpgrade as (bench: Bench) => Promise<unknown> } = {},
+  { clickedAddress = address, typedHost = '', answer = endUpgrade as (bench: Bench) => Promise<unknown> } = {},
 ) {
   const bench = await connectBench('network', 'pellix2')
   Object.assign(bench.connection, { hostName: 'buoy.local', hostNameAddress: clickedAddress })
   vi.mocked(confirmDialog).mockResolvedValue(true)
   vi.spyOn(UpdateImageClient.prototype, 'update').mockImplementation(async () => install(bench) !== false)
   const page = bench.setUp(() => useImageUpdate(key => key))
+  if (typedHost) page.form.hostName = typedHost
   page.chooseImage(new File(['image'], 'a.swu'))
   let isDone = false
   const done = page.update().then(() => (isDone = true))
@@ -62,10 +63,27 @@ it('finishes when the user reconnects to an instrument whose reboot took longer'
   expect([listChanges(), state.status]).toEqual([finishing, 'Update successful!'])
 })
 
+it('finishes an update by the address of the link, whatever name is known', async () => {
+  const { listChanges } = await update(() => true, { typedHost: address })
+  expect(vi.mocked(confirmDialog).mock.lastCall?.[1]).toBe('orvexFirmware.downloadedAllRecordedDataFiles')
+  expect(listChanges()).toEqual(finishing)
+})
+
+it('advises to use the address where the name leads nowhere', async () => {
+  const { state } = await update(() => {
+    const on = (event: string, listener: (failure: Error) => void) =>
+      event === 'error' && setTimeout(() => listener(new Error('getaddrinfo ENOTFOUND buoy.local')))
+    const getSocket = () => ({ on, connect() {}, disconnect() {} })
+    Object.assign(window.socketBridge!, { udpSocket: { getSocket } })
+    return false
+  })
+  expect(state.status).toMatch(/^Update failed\. The name buoy\.local is not known .* use the IP address\.$/)
+})
+
 it('leaves the connected instrument alone when the name is that of a row clicked earlier', async () => {
-  const { form, state, host, told } = await update(() => true, { clickedAddress: '10.0.0.9' })
+  const { state, host, told } = await update(() => true, { clickedAddress: '10.0.0.9', typedHost: 'buoy.local' })
   expect(vi.mocked(confirmDialog).mock.lastCall?.[1]).toBe('orvexFirmware.upgradingDifferentInstrument')
-  expect([form.hostName, state.status, host.received]).toEqual([address, 'Update successful!', []])
+  expect([state.status, host.received]).toEqual(['Update successful!', []])
   // It may be the connected one after all, whose reboot takes the page away.
   expect(told).toEqual(['Update successful!'])
 })

@@ -7,8 +7,10 @@ import { LogMap } from '@/instruments/logging/logger'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
+import { advise } from '@/instruments/stores/connection/advice'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { createSocketTransport } from '@/instruments/transports/socket-transport'
 import { beginUpgrade, endFailedUpgrade, endUpgrade, waitForReboot } from '../reboot'
 import { UpdateImageClient, type UpdateImageOptions } from './update-image-client'
 
@@ -16,6 +18,7 @@ const formatLimitMs = 20_000
 /** The instrument tells nothing of a format's progress: the bar shows the time that one usually takes. */
 const usualFormatMs = 22_000
 const afterSavingMs = 2000
+const starting = 'Starting update...'
 const notFoundAgain =
   'The image was installed, but the instrument was not found after its reboot. ' +
   'Its recorder was not formatted, and no defaults were loaded.'
@@ -68,7 +71,7 @@ export function useImageUpdate(t: Translate) {
   async function update(): Promise<void> {
     const swuFile = image.value
     if (!swuFile) return show('Please select a file to upload.')
-    const isConnectedOne = form.hostName === findConnectedName()
+    const isConnectedOne = [findConnectedName(), connectionStore.networkHostName].includes(form.hostName)
     const isAgreed = await confirmDialog(
       t('orvexFirmware.confirm'),
       t(`orvexFirmware.${isConnectedOne ? 'downloadedAllRecordedDataFiles' : 'upgradingDifferentInstrument'}`),
@@ -81,7 +84,7 @@ export function useImageUpdate(t: Translate) {
     beginUpgrade()
     state.isBusy = true
     try {
-      if (!(await install(swuFile))) return await fail('Update failed.')
+      if (!(await install(swuFile))) return await fail(`Update failed.${await adviseOnName()}`)
       await (isConnectedOne ? finishAfterReboot() : succeed())
     } catch (failure) {
       await fail(`Update error: ${failure}`)
@@ -89,7 +92,7 @@ export function useImageUpdate(t: Translate) {
   }
 
   async function install(swuFile: File): Promise<boolean> {
-    show('Starting update...')
+    show(starting)
     showProgress(0)
     const client = new UpdateImageClient({ swuFile, ...form })
     const isInstalled = await client.update(form.timeoutSeconds * 1000, (text, percent) => {
@@ -99,6 +102,16 @@ export function useImageUpdate(t: Translate) {
     })
     showProgress(0)
     return isInstalled
+  }
+
+  /** The browser does not tell why a request failed. A UDP socket looks the name up too, and sends nothing. */
+  async function adviseOnName(): Promise<string> {
+    const { hostName, port } = form
+    // A name that led to the instrument at first may be gone with it.
+    if (state.status !== starting) return ''
+    const lookUp = createSocketTransport('udp').connect(hostName, port)
+    const failure = await lookUp.then(link => link.disconnect(), String)
+    return /ENOTFOUND|EAI_AGAIN/.test(failure ?? '') ? ` ${advise('unknownName', { host: hostName })}` : ''
   }
 
   async function finishAfterReboot(): Promise<void> {
