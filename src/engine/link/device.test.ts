@@ -112,6 +112,16 @@ test('noise before a reply does not hide it', async () => {
   await expectUsable()
 })
 
+test.each([
+  ['OK', true],
+  ['OK\n', true],
+  ['ERROR\n', false],
+])('silence ends %j', async (refusal, success) => {
+  const { peer } = await connect()
+  peer.behave({ refusal })
+  expect(await device.writeTextWaitAck('ID\r\n')).toEqual({ success, textResponse: refusal, devicePlatform: 'orvex' })
+})
+
 test('a line that breaks ends everything at once, tells it once, and a new one works', async () => {
   const { peer } = await connect({ withData: true })
   const ends: string[] = []

@@ -37,6 +37,7 @@ async function identify(chunks: (string | number[])[]) {
 
 test.each<[string, (string | number[])[], [string, number]]>([
   ['a success', ['\r\nO', 'K\r\n'], ['orvex', 1.6]],
+  ['a success without its line end', ['OK'], ['orvex', 3.6]],
   ['a refusal', ['ERROR\r\n'], ['orvex', 1.6]],
   ['the sign-on line', ['Ondrel\r\nTAVREL AS\r\n'], ['orvex', 1.6]],
   ['an acknowledge in two reads', [[6], [6]], ['tessel', 2.7]],

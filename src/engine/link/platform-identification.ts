@@ -80,6 +80,7 @@ async function recognisePlatform(reader: ByteReader): Promise<DevicePlatform> {
       chunk = await replies.read(found ? quietMs : shortReads === 0 ? firstReadMs : laterReadMs)
     } catch (failure) {
       if (found) return found
+      if (watch.decideAtSilence() !== undefined) return 'orvex'
       console.warn('timed out while identifying platform:', failure)
       reader.cancel().catch(() => undefined)
       return 'unknown'

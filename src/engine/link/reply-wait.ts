@@ -9,6 +9,9 @@ import { createTimedReader, type TimedReader } from './streams/timed-reader'
  */
 export const wholeReplyFactor = 2.5
 
+/** So long a reply without its line end waits for the rest. */
+const lineEndMs = 1000
+
 /** Writes, and reads until the reply is recognised; every read waits at most `timeoutMs`. */
 export async function writeAndAwaitReply(
   source: StreamReader,
@@ -31,7 +34,12 @@ export async function writeAndAwaitReply(
 async function waitForReply(reader: TimedReader, timeoutMs: number): Promise<ReplyResult> {
   const watch = createReplyWatch()
   for (;;) {
-    const chunk = await reader.read(timeoutMs)
+    const success = watch.decideAtSilence()
+    const silenceMs = success === undefined ? timeoutMs : Math.min(lineEndMs, timeoutMs)
+    const chunk = await reader.read(silenceMs).catch(failure => {
+      if (success === undefined) throw failure
+    })
+    if (!chunk && success !== undefined) return { success, textResponse: watch.text, devicePlatform: 'orvex' }
     if (!chunk) return { success: false, textResponse: watch.text, devicePlatform: 'unknown' }
     const decision = chunk.length > 0 ? watch.add(chunk) : undefined
     if (decision) return { ...decision, textResponse: watch.text }

@@ -1,9 +1,12 @@
 import type { DevicePlatform } from './connection'
 
 /** Up to the line end: records heard at a wrong baud rate are random bytes, which soon hold an "OK". */
-const success = /(?:OK[ -~]{0,99}|TAVREL AS)\r\n/
-/** A line of its own: what GETERROR answers in a sentence begins with that name. */
-const failure = /(?:^|[^ -~]|\$PQVL,)(?:CRITICAL SYSTEM )?ERROR[ -~]{0,99}\r\n/
+const success = /(?:OK[ -~]*|TAVREL AS)\r\n/
+/**
+ * A line of its own: what GETERROR answers in a sentence begins with that name. The bare word counts behind anything
+ * else: it may follow a record whose last bytes are letters.
+ */
+const failure = /(?:(?:^|[^ -~]|\$PQVL,)(?:CRITICAL SYSTEM )?ERROR[ -~]*|(?<!GET|READ)ERROR)\r\n/
 const acknowledge = 0x06
 const refusal = 0x15
 const windowLength = 4096
@@ -13,6 +16,8 @@ interface ReplyWatch {
   readonly text: string
   /** Takes the next chunk and tells as soon as the bytes decide. */
   add(chunk: Uint8Array): { success: boolean; devicePlatform: DevicePlatform } | undefined
+  /** As `isOrvexReply`, if nothing follows: some instruments end their last line with a lone LF, or not at all. */
+  decideAtSilence(): boolean | undefined
 }
 
 /** Recognises the end of a reply of either platform, however it is split into chunks. */
@@ -34,6 +39,7 @@ export function createReplyWatch(): ReplyWatch {
       if (tessel !== undefined) return { success: tessel, devicePlatform: 'tessel' }
       return undefined
     },
+    decideAtSilence: () => isOrvexReply(`${text.trimEnd()}\r\n`),
   }
 }
 

@@ -19,7 +19,6 @@ const stateAfter: Partial<Record<string, OrvexInstrumentState>> = {
   DEPLOY: OrvexInstrumentState.Measurement,
   CO: OrvexInstrumentState.Measurement,
   MC: OrvexInstrumentState.Command,
-  RM: OrvexInstrumentState.DataRetrieval,
 }
 
 /** The command engine of all second-generation instruments. */
@@ -68,7 +67,9 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
     if (this.readiness.value === 'deployed') return false
     const { commandTimeout } = (this.config.value.instrument ?? {}) as { commandTimeout?: number }
     const idleLimitMs = commandTimeout ? commandTimeout * 1000 : this.sleepTimeout
-    return Date.now() - this.timeLastCommand > idleLimitMs
+    const idleMs = Date.now() - this.timeLastCommand
+    // Below zero the computer's clock was set back, and nobody knows how long it was.
+    return idleMs > idleLimitMs || idleMs < 0
   }
 
   async wakeUp(): Promise<true> {

@@ -86,16 +86,16 @@ describe('initialize', () => {
   })
 
   test.each([
-    [1, 'Measurement'],
-    [5, 'Confirmation'],
-    [3, 'UNKNOWN'],
-  ])('asks nothing more in state %i', async (state, name) => {
+    [1, 'Measurement', 'deployed'],
+    [5, 'Confirmation', 'deployed'],
+    [3, 'UNKNOWN', 'none'],
+  ])('asks nothing more in state %i', async (state, name, readiness) => {
     await connect()
     link.answers.INQ = ok(`${state}`)
     expect(await instrument.initialize()).toBe(true)
     expect(link.takeRaw()).toEqual(['INQ'])
     expect(instrument).toMatchObject({ isInitialized: false, serialNumber: -1 })
-    expect(instrument.eState.value).toBe(name)
+    expect([instrument.eState.value, instrument.readiness.value]).toEqual([name, readiness])
     await expect(instrument.start()).rejects.toThrow('Instrument is not in command mode')
     await link.device.disconnect()
     await expect(instrument.start()).rejects.toThrow('Not connected to instrument')
@@ -106,6 +106,7 @@ describe('wake-up', () => {
   test.each([
     [undefined, 55_000, false],
     [undefined, 55_001, true],
+    [undefined, -1, true],
     [0, 55_001, true],
     [30, 30_000, false],
     [30, 30_001, true],
@@ -251,6 +252,18 @@ describe('setMode', () => {
     expect(instrument.eState.value).toBe(expected)
   })
 
+  test('an instrument that cannot be read stays as deployed as it was, until a later try reads it', async () => {
+    await connect()
+    link.answers.INQ = ok('1')
+    await instrument.initialize()
+    Object.assign(link.answers, { INQ: ok('2'), GETHW: error() })
+    await expect(instrument.setMode('Command')).rejects.toThrow('ERROR')
+    expect(instrument.readiness.value).toBe('deployed')
+    link.answers.GETHW = standard().GETHW
+    await instrument.setMode('Command')
+    expect([instrument.readiness.value, instrument.serialNumber]).toEqual(['ready', 100123])
+  })
+
   test('an instrument that hears nothing and goes on sending is given up', async () => {
     await connectInCommandMode()
     const { executeCommand } = link.device
@@ -363,6 +376,15 @@ describe('runScript', () => {
     expect(await instrument.runScript(script)).toEqual(new Error('CLI command failed'))
     expect(link.takeCommands()).toEqual(['SETUSER', 'BAD,1', 'GETERROR'])
     expect(console.log).toHaveBeenCalledWith('Command BAD,1 failed with Not now')
+  })
+
+  test.each([
+    ['START', 'deployed'],
+    ['RM', 'ready'],
+  ])('a typed %s leaves it %s', async (line, readiness) => {
+    await connectInCommandMode()
+    await instrument.runScript(line)
+    expect(instrument.readiness.value).toBe(readiness)
   })
 
   test('does not question an instrument that is silent', async () => {

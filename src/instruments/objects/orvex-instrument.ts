@@ -335,6 +335,7 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
 
   async #enterCommandMode(): Promise<true> {
     const { commandMode, setNmea } = this.protocol
+    const stateBefore = this.state.value
     setNmea(false)
     // The records of an instrument that hears nothing would pass for the reply, and never end.
     const send = () => this.executeCommand({ ...commandMode(), isBrief: true })
@@ -344,7 +345,13 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
       await sleep(beforeRetryMs)
       await send().catch(() => this.#confirmCommandMode())
     }
-    if (!this.isInitialized) await this.initialize()
+    try {
+      if (!this.isInitialized) await this.initialize()
+    } catch (failure) {
+      // The pages would open for an instrument without number and settings.
+      this.state.value = stateBefore
+      throw failure
+    }
     this.state.value = OrvexInstrumentState.Command
     return true
   }
