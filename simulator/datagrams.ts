@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 
 export interface DatagramSender {
   /** Sends to everybody who listens; tells whether there was somebody. */
@@ -10,7 +10,7 @@ export interface DatagramSender {
 
 /**
  * Sends data from a port of this computer. Applications only listen and never write there, so the instrument looks in the
- * system's own table for sockets that are connected to its port.
+ * system's own table for sockets that are connected to its port. Only Linux has one: elsewhere nobody gets datagrams.
  */
 export async function openDatagramSender(port: number, address: string): Promise<DatagramSender> {
   const socket = createSocket('udp4')
@@ -41,10 +41,13 @@ interface Listener {
   port: number
 }
 
+const table = '/proc/net/udp'
+
 /** Lines like `12: 0100007F:C350 0100007F:232A 01 ...`: local and remote address, last byte first, and port. */
 function findListeners(port: number, address: string): Listener[] {
+  if (!existsSync(table)) return []
   const wanted = `${toHex(address.split('.').map(Number).reverse())}:${toHex([port >> 8, port & 255])}`
-  return readFileSync('/proc/net/udp', 'latin1')
+  return readFileSync(table, 'latin1')
     .split('\n')
     .map(line => line.trim().split(/\s+/))
     .filter(([, , remote]) => remote === wanted)

@@ -96,7 +96,7 @@ async function run() {
     if (values.discoverable) console.log('There choose Network, the instrument in the list, and Connect.')
     else if (values.family !== 'pellix2')
       console.log('There choose Network, enter 127.0.0.1 as host name, and Connect.')
-    else console.log('The application knows a Pellix2 only from its list: start this one with --discoverable too.')
+    else console.log('The application knows a Pellix2 by name or from its list: start this one with --discoverable.')
   }
   if (values.images) console.log(['Firmware for it, under Maintenance:', ...writeImages(values.images)].join('\n  '))
   if (needsDeveloper.includes(values.family)) console.log('It connects in developer mode only: press Ctrl+Alt+D first.')

@@ -6,7 +6,7 @@ import { collectNotifications } from '@/instruments/logging/test-notifications'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
-import { installTestHost } from '@/instruments/stores/connection/test-host'
+import { installTestHost, type TestHost } from '@/instruments/stores/connection/test-host'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { createNetworkUpgrades } from '../../simulator/firmware/network-upgrades'
 import { createOrvexInstrument } from '../../simulator/instrument/orvex'
@@ -27,18 +27,27 @@ export async function passUntil(condition: () => unknown): Promise<void> {
 }
 
 export function simulate(family: string, changes = '', serialNumber?: number) {
-  if (family === 'ondrel') return createTesselInstrument(family, 115_200)
+  if (family === 'ondrel' || family === 'welm' || family === 'pellix') return createTesselInstrument(family, 115_200)
   const model = findModel(family)
   const own = { serialNumber: serialNumber ?? model.serialNumber, changes: [...model.changes, changes] }
   return createOrvexInstrument({ ...model, ...own })
 }
 
-/** For tests: the real stores, connected to a simulated instrument, under fake time until the test ends. */
-export async function connectBench(link: 'serial' | 'network', family: string, changes?: string) {
+/**
+ * For tests: the real stores, connected to a simulated instrument, under fake time until the test ends. `prepare` is
+ * called before it is connected.
+ */
+export async function connectBench(
+  link: 'serial' | 'network',
+  family: string,
+  changes?: string,
+  prepare?: (host: TestHost) => void,
+) {
   vi.useFakeTimers()
   for (const name of ['debug', 'log', 'warn', 'error'] as const) vi.spyOn(console, name).mockReturnValue()
   const simulated = simulate(family, changes)
   const host = installTestHost(simulated)
+  prepare?.(host)
   async function pull() {
     host.refusedHosts.add(address)
     host.pull()

@@ -40,6 +40,16 @@ it('takes the type of the clicked row, whatever host was typed since', async () 
   expect(connect).toHaveBeenCalledWith('network', 'pellix2')
 })
 
+it('takes who has a Pellix2’s default name for one, whatever row was clicked', async () => {
+  const connect = vi.fn(async () => undefined)
+  const store: HostChoice = { connect }
+  const choice = createInstrumentChoice(store)
+  await choice.selectDiscovered(ondrel)
+  store.networkHostName = 'Tavrel-500123.local'
+  await choice.connectToHost()
+  expect(connect).toHaveBeenCalledWith('network', 'pellix2')
+})
+
 it('takes the typed address of a listed instrument for a click on its row', async () => {
   const connect = vi.fn(async () => undefined)
   const store: HostChoice = { connect }

@@ -3,6 +3,8 @@ import { getAddress } from './discovered-instruments'
 
 const ipv4AddressPattern = /^(?:(?:25[0-5]|2[0-4]\d|1\d\d|[1-9]?\d)(?:\.(?!$)|$)){4}$/
 const hostNamePattern = /^[a-z\d](?:[a-z\d-]*[a-z\d])?(?:\.[a-z\d](?:[a-z\d-]*[a-z\d])?)*$/i
+/** The name that a Pellix2 has from the factory. */
+const pellix2NamePattern = /^tavrel-5/i
 
 export function isHost(text = ''): boolean {
   return ipv4AddressPattern.test(text) || hostNamePattern.test(text)
@@ -40,6 +42,7 @@ export function createInstrumentChoice(store: HostChoice, getListed: () => Instr
   }
 
   function findType(): string | undefined {
+    if (pellix2NamePattern.test(store.networkHostName ?? '')) return 'pellix2'
     if (selected) return selected.instrumentType
     return lastChosen && getAddress(lastChosen) === store.networkHostName ? lastChosen.instrumentType : undefined
   }

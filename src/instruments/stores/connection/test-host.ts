@@ -16,6 +16,8 @@ export interface TestHost {
   conduct: (command: string) => Conduct | undefined
   /** Takes the far end of each connection to the network board, which is silent otherwise. */
   attachBoard?: (line: Duplex) => void
+  /** The same for each line that takes what the instrument measures. */
+  attachData?: (line: Duplex) => void
   /** The cable or the network goes, and is there again for the next connect. */
   pull(): void
   /** Whether something still holds the port or a socket. */
@@ -39,7 +41,7 @@ export function installTestHost(instrument: Instrument): TestHost {
   }
 
   /** The application's end of a new line to the instrument. */
-  function attach(): Duplex {
+  function attach(hasData = true): Duplex {
     const [near, far] = duplexPair()
     createPeer(far, {
       ...host.instrument.form,
@@ -48,6 +50,7 @@ export function installTestHost(instrument: Instrument): TestHost {
       replied: () => host.instrument.replied(),
       conduct: command => host.conduct(command),
     })
+    if (hasData) host.attachData?.(far)
     return near
   }
 
@@ -103,9 +106,9 @@ export function installTestHost(instrument: Instrument): TestHost {
           return
         }
         links.add(link)
-        if (port === 9000 || port === 9001) {
+        if ([9000, 9001, 9002].includes(port)) {
           host.instrument.wake()
-          line = attach()
+          line = attach(port !== 9000)
         } else if (port === 9003 && host.attachBoard) {
           const [near, far] = duplexPair()
           host.attachBoard(far)
