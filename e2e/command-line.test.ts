@@ -88,6 +88,9 @@ describe('with an instrument on a serial line', () => {
     await field.setInputFiles({ name: 'tab.cfg', mimeType: 'text/plain', buffer: Buffer.from('ID\t') })
     await dialog().getByText('A script file can only contains ASCII characters').waitFor()
     await field.setInputFiles(path)
+    await expect
+      .poll(() => dialog().getByRole('listitem').allInnerTexts())
+      .toEqual(['SETPLAN,SA=30', 'NONSENSE', 'SAVE,CONFIG'])
     await dialog().getByRole('button', { name: 'Run' }).click()
     await tool('software refresh').waitFor()
     await expectReceived('SETPLAN,SA=30', 'NONSENSE', expect.stringContaining('GETERROR'))

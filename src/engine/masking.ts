@@ -7,7 +7,7 @@ export function maskAll(text: string): string {
 
 /** A command or a reply without the values of its password fields. What is masked already stays as it is. */
 export function maskPasswords(text: string): string {
-  return text.replace(/\b(PASSWORD *= *)("[^"]*"|"[^\r\n]*|\*{8}|[^,*\r\n]*)/gi, `$1${mask}`)
+  return text.replace(/\b(PASSWORD *= *)("[^"\r\n]*"|"[^\r\n]*|\*{8}|[^,*\r\n]*)/gi, `$1${mask}`)
 }
 
 /** What a query for the network settings gives when it names nothing. */
