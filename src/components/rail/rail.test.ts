@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { Quasar } from 'quasar'
+import { QInput, Quasar } from 'quasar'
 import { expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { quasarOptions } from '../quasar'
@@ -55,4 +55,20 @@ test('the button that narrows the rail does not open the page that its entry lea
   await rail.find('.q-btn').trigger('click')
   expect(toggleIsMinimized).toHaveBeenCalledOnce()
   expect(router.currentRoute.value.path).toBe('/')
+})
+
+test('a click while a tooltip comes or goes does not keep the focus from what opens next', async () => {
+  vi.useFakeTimers()
+  const { rail } = await mountRail({ isMinimized: true, headerMenu: [{ id: 'a', label: 'A' }] })
+  for (const item of rail.findAll('.tv-rail-item[aria-label]')) {
+    for (const event of ['pointerenter', 'pointerleave', 'focusout']) {
+      await item.trigger(event)
+      await vi.advanceTimersByTimeAsync(20)
+    }
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  const input = mount(QInput, { attachTo: document.body, global: { plugins: [[Quasar, quasarOptions]] } })
+  input.vm.focus()
+  expect(document.activeElement?.tagName).toBe('INPUT')
+  vi.useRealTimers()
 })
