@@ -98,11 +98,15 @@ it("leaves the browser its folder picker beside the host's dialog", async () => 
   expect(await failure).not.toContain('Intercepted')
 })
 
-it('closes an open dialog with the page that asked for it', async () => {
+it('brings a hidden dialog back by a click, and closes it with the page that asked for it', async () => {
   await installProgram('zenity', `echo $$ > ${folder}/dialog; exec sleep 100`)
   await page.evaluate(() => void window.fileDialogBridge!.showOpenDialog().catch(() => {}))
   const readProcessId = () => readFile(join(folder, 'dialog'), 'utf8').catch(() => '')
   await expect.poll(readProcessId).toMatch(/\n/)
+  const firstProcessId = await readProcessId()
+  const click = () => page.mouse.click(600, 400)
+  const isAnother = (processId: string) => /\n/.test(processId) && processId !== firstProcessId
+  await expect.poll(() => click().then(readProcessId)).toSatisfy(isAnother)
   const processId = Number(await readProcessId())
   await page.reload()
   await expect.poll(() => existsSync(`/proc/${processId}`)).toBe(false)

@@ -3,8 +3,16 @@ import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { listDialogCalls, type DialogCall, type DialogRequest } from '@/host/dialog-programs'
 import type { DialogOptions, OpenDialogResult, SaveDialogResult } from '@/host/protocol'
+import { openX11 } from '@/host/window/x11'
 
 type Mode = 'open' | 'save'
+
+/** A younger dialog may not have its window yet. */
+const startMs = 2000
+const openDialogs = new Set<() => void>()
+
+/** On Linux a click on the application's window hides the dialogs behind it. */
+export const bringDialogsBack = () => openDialogs.forEach(bringBack => bringBack())
 
 /**
  * Shows the system's dialog and waits for the user; fails when there is no dialog program or it can't be shown. The
@@ -44,15 +52,33 @@ function toRequest(mode: Mode, { title, defaultPath, filters = [], properties = 
 }
 
 /** What the program printed, nothing when the user cancelled, undefined when the program isn't installed. */
-function run({ program, args, env }: DialogCall, signal: AbortSignal): Promise<string | undefined> {
+function run(call: DialogCall, signal: AbortSignal): Promise<string | undefined> {
+  const { program, args, env } = call
   return new Promise((resolve, reject) => {
-    execFile(program, args, { signal, env: { ...process.env, ...env } }, (error, output, errorOutput) => {
+    const startedAt = performance.now()
+    const options = { signal, env: { ...process.env, ...env } }
+    const dialog = execFile(program, args, options, (error, output, errorOutput) => {
+      openDialogs.delete(bringBack)
       if (!error) return resolve(output)
+      // By `bringBack`.
+      if (error.killed) return resolve(run(call, signal))
       if (error.code === 'ENOENT') return resolve(undefined)
       // Linux's programs end with the code of a cancelled dialog also without a display; our own scripts never cancel so.
       const isWithoutDisplay = /cannot open display|could not connect to display/i.test(errorOutput)
       if (error.code === 1 && ['zenity', 'kdialog'].includes(program) && !isWithoutDisplay) return resolve('')
       reject(new Error(`The file dialog failed: ${errorOutput.trim() || error.message}`))
     })
+    const bringBack = async () => {
+      // Under Wayland no program can raise the window of another: the dialog is shown anew.
+      if (!(await raiseWindows(dialog.pid)) && performance.now() - startedAt > startMs) dialog.kill()
+    }
+    if (process.platform === 'linux') openDialogs.add(bringBack)
   })
+}
+
+async function raiseWindows(processId = 0): Promise<boolean> {
+  const x11 = await openX11().catch(() => undefined)
+  const isRaised = await x11?.raiseWindows(processId).catch(() => false)
+  x11?.close()
+  return isRaised === true
 }

@@ -1,4 +1,4 @@
-import { showOpenDialog, showSaveDialog, toAbsolutePath } from '@/host/dialogs'
+import { bringDialogsBack, showOpenDialog, showSaveDialog, toAbsolutePath } from '@/host/dialogs'
 import { getSystemLocale } from '@/host/locale'
 import type { DialogOptions } from '@/host/protocol'
 import type { ServiceFactory } from '@/host/services/service'
@@ -12,6 +12,7 @@ export function createHostServiceFactory(getWindow: () => ApplicationWindow | un
       operations: {
         'dialog:showOpenDialog': (options?: DialogOptions) => showOpenDialog(pageEnd.signal, options),
         'dialog:showSaveDialog': (options?: DialogOptions) => showSaveDialog(pageEnd.signal, options),
+        bringDialogsBack,
         toAbsolutePath,
         'locale:getSystemLocale': () => getSystemLocale(),
         windowActions: (action: string) => getWindow()?.act(action),

@@ -40,4 +40,6 @@ if (getBoot().isPlainBrowser) {
 } else {
   keepBrowserOut()
   installFolderPicker()
+  // A disabled button gives no click, and the page may stop this event too.
+  addEventListener('pointerdown', () => void hostRemote.call('bringDialogsBack').catch(() => undefined), true)
 }

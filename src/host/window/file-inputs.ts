@@ -19,13 +19,20 @@ export async function answerFileInputs(
   let dialog = new AbortController()
   let lastPath: string | undefined
 
+  /** As the browser does it: the page may wait for one answer or the other. */
+  const cancel = async (backendNodeId: unknown) => {
+    const { object } = await pipe.call<{ object: object }>('DOM.resolveNode', { backendNodeId }, sessionId)
+    const functionDeclaration = "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })) }"
+    await pipe.call('Runtime.callFunctionOn', { ...object, functionDeclaration }, sessionId)
+  }
+
   const choose = async (backendNodeId: unknown, isMultiple: boolean, signal: AbortSignal) => {
     const input = { backendNodeId }
     const { node } = await pipe.call<{ node: { attributes: string[] } }>('DOM.describeNode', input, sessionId)
     const filters = toFilters(node.attributes)
     const properties = isMultiple ? ['multiSelections'] : []
     const { filePaths: files } = await showOpenDialog(signal, { defaultPath: lastPath, filters, properties })
-    if (files.length === 0) return
+    if (files.length === 0) return cancel(backendNodeId)
     lastPath = files[0]
     await pipe.call('DOM.setFileInputFiles', { ...input, files }, sessionId)
   }
@@ -35,7 +42,9 @@ export async function answerFileInputs(
     dialog.abort()
     const { signal } = (dialog = new AbortController())
     choose(backendNodeId, mode === 'selectMultiple', signal).catch(error => {
-      if (!signal.aborted) console.error('No file could be chosen:', error.message)
+      if (signal.aborted) return
+      console.error('No file could be chosen:', error.message)
+      return cancel(backendNodeId)
     })
   })
   pipe.on('Page.frameNavigated', () => {

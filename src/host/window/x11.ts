@@ -5,15 +5,25 @@ import { join } from 'node:path'
 
 /**
  * The little of the X11 protocol that takes the title bar from a window: find the window of a process and set one
- * property on it. Window managers heed that property at any time, also after the window is shown.
+ * property on it. Window managers heed that property at any time, also after the window is shown. They also bring a
+ * window back that lies behind others.
  */
 interface X11 {
   findWindow(processId: number): Promise<number | undefined>
   removeFrame(window: number): Promise<void>
+  /** Brings the windows of a process to the front; false when it has none. */
+  raiseWindows(processId: number): Promise<boolean>
   close(): void
 }
 
-const requestCode = { changeProperty: 18, getProperty: 20, getInputFocus: 43, internAtom: 16, queryTree: 15 }
+const requestCode = {
+  changeProperty: 18,
+  getProperty: 20,
+  getInputFocus: 43,
+  internAtom: 16,
+  queryTree: 15,
+  sendEvent: 25,
+}
 /** WM_CLASS has this number on every display. */
 const classAtom = 67
 
@@ -67,6 +77,25 @@ export async function openX11(display = process.env.DISPLAY ?? ''): Promise<X11>
       send(requestCode.changeProperty, 0, Buffer.concat([words(window, atom, atom, 32, 5), hints]))
       // A reply to any later request proves that this one was carried out.
       await ask(requestCode.getInputFocus, 0, Buffer.alloc(0))
+    },
+    async raiseWindows(processId) {
+      const read = (window: number, property: number) =>
+        ask(requestCode.getProperty, 0, words(window, property, 0, 0, 1000))
+      const activeWindowAtom = await getAtom('_NET_ACTIVE_WINDOW')
+      const clientList = await read(root, await getAtom('_NET_CLIENT_LIST'))
+      let isFound = false
+      for (let offset = 32; offset < clientList.length; offset += 4) {
+        const window = clientList.readUInt32LE(offset)
+        // A window may vanish while we look.
+        const owner = await read(window, processIdAtom).catch(() => undefined)
+        if (!owner || owner.length < 36 || owner.readUInt32LE(32) !== processId) continue
+        isFound = true
+        // A client message (33) of 32-bit words, to those who manage the root's windows. The 2: the user wants it.
+        const message = words(33 | (32 << 8), window, activeWindowAtom, 2, 0, 0, 0, 0)
+        send(requestCode.sendEvent, 0, Buffer.concat([words(root, 0x180000), message]))
+      }
+      await ask(requestCode.getInputFocus, 0, Buffer.alloc(0))
+      return isFound
     },
     close: () => socket.destroy(),
   }
