@@ -51,6 +51,11 @@ it('runs a function test, shows what the instrument measures, and gives it its s
   expect(Number(await valueOf('Battery'))).toBeCloseTo(12.4, 0)
   await expectMoving(() => readChart(user.page))
 
+  await user.page.evaluate(() => {
+    const { now } = Date
+    // The user sets the computer's clock back.
+    Date.now = () => now() - 3_600_000
+  })
   await tab('DF7 Sensor data').click()
   await user.button('Open data table').click()
   await user.button('Chart options').click()
@@ -114,6 +119,27 @@ it('records a series that, joined, is what the instrument sent, until another pa
   expect(joined.includes(sent)).toBe(true)
   expect(joined.length - sent.length).toBeLessThan(100)
   expect(pageErrors).toEqual([])
+})
+
+it('starts with a deployment file, when its dialog has been cancelled before', async () => {
+  const { instrument } = await connect({ family: 'ondrel2', settings: 'PLAN MIAVG=1\nAVG AI=1' })
+  const path = join(user.application.folder, 'plan.deploy')
+  await user.goTo('/planning/hardware')
+  await user.application.answerDialog(path)
+  await user.button('Save to file').click()
+  await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('SAVE,CONFIG')
+  await user.goTo('/testInstrument')
+  await user.page.keyboard.press('Control+Alt+n')
+  await user.application.answerDialog(undefined)
+  await user.button('Start with a deployment file').click()
+  await user.expectTold('Error starting instrument')
+  await user.application.answerDialog(path)
+  await user.button('Start with a deployment file').click()
+  await tab('DF7 Velocity data').waitFor()
+  expect(instrument.state).toBe('measuring')
+  await user.button(stop).click()
+  await user.button('Start function test').waitFor()
+  await user.page.keyboard.press('Control+Alt+n')
 })
 
 it('sends nothing to a Pellix2 whose line is too slow for its records', async () => {

@@ -307,7 +307,11 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
     const application = await meet(kind)
     const { user, files, host, listCommands } = application
     expect(await settle(leave(way as WayOut))).toBe(true)
-    expect(user.asked).toEqual(fate === 'asked' ? [expect.stringMatching(/is not finished$/)] : [])
+    const isLeftBehind = (text: string) => text === 'The instrument goes on measuring.'
+    const leftBehind = [...user.asked, ...user.told].filter(isLeftBehind)
+    expect(leftBehind).toHaveLength(fates === ownStream && way !== 'break' ? 1 : 0)
+    const questions = user.asked.filter(title => !isLeftBehind(title))
+    expect(questions).toEqual(fate === 'asked' ? [expect.stringMatching(/is not finished$/)] : [])
     if (way === 'window') expect(files).not.toContain('open')
     if (fate === 'told') expect(user.told.join()).toContain('was cut off by the break')
     if (fate === 'asked' || fate === 'told') return expectCut(application, way)

@@ -315,6 +315,15 @@ export const workMessages = defineMessages({
     ja: '{name}はブレークにより中断されました。{cost}',
     zh: '{name}已被中断信号打断。{cost}',
   },
+  measuresOn: {
+    en: 'The instrument goes on measuring.',
+    de: 'Das Gerät misst weiter.',
+    fr: 'L’instrument continue de mesurer.',
+    es: 'El instrumento sigue midiendo.',
+    pt: 'O instrumento continua medindo.',
+    ja: '機器は測定を続けます。',
+    zh: '仪器将继续测量。',
+  },
   leftUnfinished: {
     en: '{name} was not ended when this instrument was last connected.',
     de: '{name} wurde bei der letzten Verbindung mit diesem Gerät nicht beendet.',

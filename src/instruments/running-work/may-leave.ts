@@ -1,6 +1,7 @@
 import { Dialog, Lang } from 'quasar'
 import { sleep } from '@/base/timing'
 import { confirmDialog } from '@/components/confirm-dialog'
+import { useInstrumentStore } from '../stores/instrument-store'
 import { useRunningWork, type RunningWork } from './running-work'
 import { sayOfWork, warnOfWork, type WorkName } from './work-texts'
 
@@ -45,9 +46,22 @@ async function decide(way: WayOut): Promise<boolean> {
     else givenUp.add(work.name)
   }
 
+  const { isStreaming, isStreamingTestData } = useInstrumentStore()
+  const measuresOn = isStreaming && isStreamingTestData && !givenUp.has('functionTest')
+  if (measuresOn && way !== 'break' && !(await tellThatItMeasuresOn(way))) return false
+
   const left = listAffected()
   if (way === 'break') new Set(left.map(({ name }) => name)).forEach(name => warnOfWork(sayOfWork('cutByBreak', name)))
   await Promise.all(left.map(cut))
+  return true
+}
+
+/** A stream of the user's own settings needs no undoing, but it empties the battery. False when he would rather stay. */
+async function tellThatItMeasuresOn(way: WayOut): Promise<boolean> {
+  const say = (key: string) => sayOfWork(key, 'settings')
+  // A notification would go with the window.
+  if (way === 'window') return confirmDialog(say('measuresOn'), '', say('goOn'), Lang.props.label.cancel)
+  warnOfWork(say('measuresOn'))
   return true
 }
 

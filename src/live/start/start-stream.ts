@@ -53,9 +53,10 @@ export async function startCurrentConfiguration(request: StartRequest): Promise<
 export async function startWithDeploymentFile(request: StartRequest): Promise<void> {
   const { instrument, t } = request
   try {
-    if (instrument.readiness.value !== 'ready') throw new Error('Instrument must be in command mode to set deployment')
     const file = await chooseDeploymentFile()
     if (!file) throw new Error('Error choosing file')
+    // Only now: the dialog may have been open for hours.
+    if (instrument.readiness.value !== 'ready') throw new Error('Instrument must be in command mode to set deployment')
     const work = { name: 'save', needs: 'instrument', page: 'testInstrument', phase: 'isStarting' } as const
     if (!(await useRunningWork().run(work, () => writeDeployment(instrument, file)))) return
   } catch (failure) {
@@ -67,9 +68,15 @@ export async function startWithDeploymentFile(request: StartRequest): Promise<vo
 
 function chooseDeploymentFile(): Promise<File | undefined> {
   return new Promise(resolve => {
-    const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: '.deploy' })
-    chooser.addEventListener('change', () => resolve(chooser.files?.[0]))
-    chooser.addEventListener('cancel', () => resolve(undefined))
+    const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: '.deploy', hidden: true })
+    const answer = () => {
+      chooser.remove()
+      resolve(chooser.files?.[0])
+    }
+    chooser.addEventListener('change', answer)
+    chooser.addEventListener('cancel', answer)
+    // Outside the page the browser would drop it, and with it the answer, while the user takes his time.
+    document.body.append(chooser)
     chooser.click()
   })
 }
