@@ -70,7 +70,7 @@ it('plans on every step, and starts at the planned time after all checks', async
   await user.dialog('Successful deployment!').waitFor()
 
   expect(listKeywords(simulator, before).join(' ')).toMatch(
-    /^GETUSER READABSPRESSURE GETUSER READIMCCT SETINST .*SETDEFAULT .*ADDLINE SETPLAN .*SAVE SETINST SAVE DEPLOY$/,
+    /^GETUSER READABSPRESSURE GETUSER READIMCCT ID SETINST .*SETDEFAULT .*ADDLINE SETPLAN .*SAVE SETINST SAVE DEPLOY$/,
   )
   expect(listCommands(simulator).at(-1)).toBe('DEPLOY,TIME="2099-02-28 23:15:00"')
   const { recorder, state } = simulator.instrument
@@ -160,6 +160,7 @@ it('lets no slip of the hand change the plan or skip a question', async () => {
   await user.dialog('The pressure offset has not been set').waitFor()
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.press('Escape')
   await user.answer('The pressure offset has not been set', 'Yes')
   await user.button('Start deployment').click({ trial: true })
 })

@@ -100,6 +100,15 @@ export const pageMessages = {
     ja: 'これは最後に編集していたプランです。保存または開始するまで、機器の設定はこのプランと異なります。',
     zh: '这是您上次编辑的计划。在您保存或启动之前，仪器的设置与此计划不同。',
   },
+  'ownPlan.withoutAdvanced': {
+    en: 'It is back without custom commands and serial output, which belong to the advanced mode.',
+    de: 'Eigene Befehle und serielle Ausgabe fehlen darin: Sie gehören zum erweiterten Modus.',
+    fr: 'Il revient sans commandes personnalisées ni sortie série, réservées au mode avancé.',
+    es: 'Se ha recuperado sin comandos personalizados ni salida serie, que pertenecen al modo avanzado.',
+    pt: 'Ele voltou sem comandos personalizados nem saída serial, que pertencem ao modo avançado.',
+    ja: 'カスタムコマンドとシリアル出力は詳細モード専用のため、復元されていません。',
+    zh: '恢复的计划不含自定义命令和串口输出：它们仅用于高级模式。',
+  },
   'ownPlan.showInstrument': {
     en: 'Show the instrument’s settings',
     de: 'Einstellungen des Geräts anzeigen',

@@ -137,6 +137,18 @@ it.each(['ResetEC', 'InitLogging', 'OutputSal', 'SyncMode', 'QS'])(
   },
 )
 
+it.each([
+  ['a line that clears it is lost', 'InitLogging', { silent: true }],
+  ['its samples are not told', 'GetSD', { silent: true }],
+  ['its status lacks their count', 'GetSD', { refusal: "<StatusData SerialNumber='1'/><Executed/>" }],
+])('no memory passes for cleared, and no sensor is started, when %s', async (_, at, conduct) => {
+  const { sensor, session, told } = await openSensor()
+  sensor.order({ at, ...conduct })
+  await settle(session.clearMemory())
+  expect(await settle(session.start(async () => ({ isStorageCleared: true })))).toBe(false)
+  expect([sensor.mode, told]).toEqual(['awake', Array(2).fill(expect.stringContaining('may still hold its samples'))])
+})
+
 it('clears and starts a sensor whose executed tag is off', async () => {
   const { sensor, session, told } = await openSensor()
   sensor.settings.set('outputexecutedtag', 'N')

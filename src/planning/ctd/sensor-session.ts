@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import { messageOf } from '@/base/failures'
 import { sleepUnlessAborted } from '@/base/timing'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
@@ -9,6 +10,8 @@ import { Sbe37Sm } from './driver/sbe37-sm'
 import type { OpenConnection, SensorLink } from './use-sensor-link'
 
 const sampleIntervalMs = 5000
+const notCleared =
+  'The CTD sensor may still hold its samples: it did not report an empty memory. Clear it again, or start it without clearing.'
 
 /**
  * What the user does with a connected sensor, one thing at a time. Nothing here fails: the user has been told. Once the
@@ -107,6 +110,9 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
   async function clearStorage(): Promise<void> {
     await sensor.resetEventData()
     await sensor.initLogging()
+    // One of the two lines that clear it may be lost, and it need not answer them.
+    const status = JSON.stringify(await sensor.getStatusData().catch(() => ''))
+    if (!/"Samples":"0+"/.test(status)) throw new Error(notCleared)
   }
 
   /** `ask` gives nothing when the user declines. True when the sensor was started, and is disconnected. */
@@ -136,7 +142,8 @@ export function createSensorSession(link: SensorLink, { port, closed }: OpenConn
       await useRunningWork().run({ name: 'ctdSensor', needs: 'window', cancel: () => void link.disconnect() }, work)
       return true
     } catch (failure) {
-      if (!closed.aborted) reportFailure(failure, LogMap.CTD_COMMAND_ERROR, notice)
+      const message = messageOf(failure) === notCleared ? notCleared : notice
+      if (!closed.aborted) reportFailure(failure, LogMap.CTD_COMMAND_ERROR, message)
       return false
     } finally {
       isRunning.value = false

@@ -237,7 +237,7 @@ test('the clock is set in the older ways where the newer are refused', async () 
   const { simulator, save, takeCommands } = await planFor('Welm')
   simulator.order({ refusal: error(), at: 'SETCLOCKSTR' })
   expect(await save(true, false)).toBe(true)
-  expect(keywords(takeCommands()).slice(1, 5)).toEqual(['SETCLOCKSTR', 'SETCLOCKSTR', 'SETCLOCK', 'SETDEFAULT'])
+  expect(keywords(takeCommands()).slice(2, 6)).toEqual(['SETCLOCKSTR', 'SETCLOCKSTR', 'SETCLOCK', 'SETDEFAULT'])
 
   simulator.order({ refusal: error(), at: 'SETCLOCK' })
   expect(await save(true, false)).toBe(false)

@@ -10,7 +10,7 @@ import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { deepCopy } from '../document/field'
 import { usePlanningStore } from '../store/planning-store'
 import ConfirmCommands from './ConfirmCommands.vue'
-import { isCommandReady } from './instrument-access'
+import { isCommandReady, requireSameInstrument } from './instrument-access'
 import { writeDeployment } from './write-deployment'
 
 /**
@@ -53,6 +53,9 @@ export function useSaveConfiguration(t: Translate) {
       if (!configuration) return true
       // The user can go on editing during the minute that this may take.
       const document = deepCopy(planningStore.deployment)
+      // A start, which alone brings the file, has asked before its light, and is done only when it has begun.
+      const isStart = uploadDeployFile
+      if (!isStart) await requireSameInstrument(instrument, t)
       await writeDeployment(instrument, document, configuration, {
         withDeployFile: uploadDeployFile,
         onClockSet: news => reportSuccess(news, LogMap.UPDATE_TIME_OK),
@@ -61,7 +64,7 @@ export function useSaveConfiguration(t: Translate) {
           await planningStore.noteWriting(instrument, document)
         },
       })
-      await planningStore.noteWritten(instrument)
+      if (!isStart) await planningStore.noteWritten(instrument)
       const code = LogMap.PLANNING_SAVE_OK
       runUnattended(logger.genericLog('Instrument configured (but not started).', { code, notifyUser }))
       return true

@@ -1,3 +1,4 @@
+import type { confirmDialog } from '@/components/confirm-dialog'
 import type { Translate } from '@/i18n/messages'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readHardIron, readPressureOffset } from '@/instruments/objects/read-outs'
@@ -7,8 +8,7 @@ import type { Deployment } from '../document/deployment'
 /** The user, as far as the checks deal with him. Each answer is true for the button that agrees. */
 export interface Questions {
   t: Translate
-  /** Without a cancel label there is the one button only. */
-  confirm(title: string, message: string, okLabel: string, cancelLabel: string): Promise<boolean>
+  confirm: typeof confirmDialog
   confirmWavesDepth(): Promise<boolean>
   testImpedance(instrument: OrvexInstrument): Promise<boolean>
   confirmDeploymentSummary(): Promise<boolean>
@@ -48,25 +48,23 @@ async function checkCtSensor({ config }: OrvexInstrument, plan: Deployment, user
   return baudRate === ctSensorBaudRate || refuse(user, 'setCTSensorBaudRate')
 }
 
-// In the next three a Yes means "I will see to that first".
-
 async function checkPressureOffset(instrument: OrvexInstrument, plan: Deployment, user: Questions) {
   const offset = (await readPressureOffset(instrument)) ?? 0
   if (Math.abs(offset) >= leastPressureOffset) return true
   if (hasWavePlan(plan.context.application)) return refuse(user, 'missingPressureOffset')
-  return !(await askYesOrNo(user, 'setPressureOffsetOrContinue'))
+  return passesWithNo(user, 'setPressureOffsetOrContinue')
 }
 
 async function checkPressureReading(instrument: OrvexInstrument, _plan: Deployment, user: Questions) {
   const offset = (await readPressureOffset(instrument)) ?? 0
   const { pressure = offset } = ((await instrument.readAbsolutePressure()) ?? {}) as { pressure?: number }
   const pressureReading = (pressure - offset).toFixed(2).replace('-0.00', '0.00')
-  return !(await askYesOrNo(user, 'adjustPressureOffset', { pressureReading }))
+  return passesWithNo(user, 'adjustPressureOffset', { pressureReading })
 }
 
 async function checkCompassOffsets(instrument: OrvexInstrument, _plan: Deployment, user: Questions) {
   const { hardIronX = 0, hardIronY = 0, hardIronZ = 0 } = (await readHardIron(instrument)) ?? {}
-  return !(await askYesOrNo(user, 'carryOutCompassCalibration', { hardIronX, hardIronY, hardIronZ }))
+  return passesWithNo(user, 'carryOutCompassCalibration', { hardIronX, hardIronY, hardIronZ })
 }
 
 async function checkInductiveModem(instrument: OrvexInstrument, plan: Deployment, user: Questions) {
@@ -79,13 +77,25 @@ function askYesOrNo(user: Questions, key: string, values?: Values) {
   return ask(user, key, 'yes', 'no', values)
 }
 
+/** Yes means "I will see to that first". Neither Escape nor a hasty Enter may count as the No that goes on. */
+async function passesWithNo(user: Questions, key: string, values?: Values) {
+  return !(await ask(user, key, 'yes', 'no', values, { isPersistent: true, isOkSafe: true }))
+}
+
 /** Says why the start ends; there is nothing to choose. */
 async function refuse(user: Questions, key: string) {
   await ask(user, key, 'ok')
   return false
 }
 
-function ask({ t, confirm }: Questions, key: string, okKey: string, cancelKey?: string, values: Values = {}) {
+function ask(
+  { t, confirm }: Questions,
+  key: string,
+  okKey: string,
+  cancelKey?: string,
+  values: Values = {},
+  manner?: Parameters<typeof confirm>[4],
+) {
   const say = (name: string) => t(`planningContent.${name}`, values)
-  return confirm(say('confirm'), say(key), say(okKey), cancelKey ? say(cancelKey) : '')
+  return confirm(say('confirm'), say(key), say(okKey), cancelKey ? say(cancelKey) : '', manner)
 }

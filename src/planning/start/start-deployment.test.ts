@@ -39,10 +39,10 @@ async function prepare(
     testImpedance: () => goesOn('Impedance'),
     confirmDeploymentSummary: () => goesOn('Summary'),
     isReady: () => true,
-    onChecked: () => undefined,
+    onChecked: async () => undefined,
     save: () => goesOn('Save'),
   }
-  const takeWrites = () => takeCommands().filter(command => !/^(GET|READ)/.test(command))
+  const takeWrites = () => takeCommands().filter(command => !/^(GET|READ|ID)/.test(command))
   return { simulator, start, asked, takeWrites, run: () => startDeployment(instrument, plan, start) }
 }
 
@@ -152,6 +152,7 @@ test.each([
 
 test.each([
   ['', 'no deployment time'],
+  ['2020-01-01 00:00:00', 'has passed'],
   ['tomorrow', 'not a valid deployment time'],
   ['2099-03-29 02:30:00', 'not a valid deployment time'],
 ])('the time "%s" ends the start before it begins', async (time, reason) => {

@@ -7,13 +7,14 @@ import { toLocalWallClock } from '@/instruments/objects/clock-fields'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readInstrumentClock } from '@/instruments/objects/read-clock'
 import { ledWordOf, type Deployment } from '../document/deployment'
+import { requireSameInstrument } from '../saving/instrument-access'
 import { preChecks, type Questions } from './pre-checks'
 
 export interface Start extends Questions {
   /** Whether the instrument is still the current one, and takes commands. */
   isReady(): boolean
   /** All questions are answered; from here on the instrument is written to. */
-  onChecked(): void
+  onChecked(): Promise<void>
   /** Writes the plan and its file to the instrument. False: declined, or failed and already reported. */
   save(): Promise<boolean>
 }
@@ -30,7 +31,8 @@ export async function startDeployment(
   start: Start,
 ): Promise<Date | undefined> {
   // Before anything is asked or sent: a start command without its time would start at once.
-  const plannedTime = plan.startNow.value ? undefined : readPlannedTime(plan, start.t)
+  const readTime = () => (plan.startNow.value ? undefined : readPlannedTime(plan, start.t))
+  readTime()
   const requireReady = () => {
     if (!start.isReady()) throw new Error('The instrument is no longer connected.')
   }
@@ -40,7 +42,10 @@ export async function startDeployment(
     requireReady()
   }
 
-  start.onChecked()
+  // It may have passed during the questions.
+  const plannedTime = readTime()
+  await start.onChecked()
+  await requireSameInstrument(instrument, start.t)
   await instrument.setLed(ledWordOf(plan))
   if (!(await start.save())) return undefined
   requireReady()
@@ -85,9 +90,13 @@ async function awaitStartReply(reply: Promise<unknown>, t: Translate): Promise<v
   }
 }
 
-function readPlannedTime({ time }: Deployment, t: Translate): Date {
+function readPlannedTime({ time, syncClock }: Deployment, t: Translate): Date {
   if (time.value.trim() === '') throw new Error(t('planningContent.missingStartTime'))
   const instant = parseInstant(time.value.trim(), false)
   if (instant === undefined) throw new Error(t('planningContent.invalidStartTime', { time: time.value }))
+  // An instrument that keeps its own clock is the judge itself.
+  if (syncClock.value && instant < Date.now()) {
+    throw new Error(t('planningContent.passedStartTime', { time: time.value }))
+  }
   return new Date(instant)
 }

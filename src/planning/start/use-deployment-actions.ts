@@ -64,11 +64,17 @@ export function useDeploymentActions() {
       testImpedance,
       confirmDeploymentSummary: () => closesWithOk({ component: DeploymentSummary }),
       isReady: () => isReady(instrument),
-      onChecked: () => (startStore.deploying = true),
+      async onChecked() {
+        startStore.deploying = true
+        // Until the start command is taken: in the next run the instrument's own settings would have no start time.
+        await store.noteWriting(instrument, store.deployment)
+      },
       save: () => saveConfiguration(false, true),
     }
     const startTime = await startDeployment(instrument, store.deployment, start)
-    if (startTime) void tellSuccess(instrument, startTime)
+    if (!startTime) return
+    await store.noteWritten(instrument)
+    void tellSuccess(instrument, startTime)
   }
 
   async function saveAndTest(instrument: OrvexInstrument) {

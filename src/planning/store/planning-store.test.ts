@@ -11,6 +11,7 @@ import { TesselWelmInstrument } from '@/instruments/objects/families/tessel'
 import { Welm2Instrument } from '@/instruments/objects/families/welm2'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { error, ok } from '../../../simulator/peer/replies'
+import { defaultDeployment } from '../document/deployment'
 import { listFields } from '../document/field'
 import { savedInstruments, setValues } from '../engine/test-plans'
 import { useSaveConfiguration } from '../saving/use-save-configuration'
@@ -328,6 +329,28 @@ test('nor do they come back unconfirmed in the next run', async () => {
   next.appStore.showAdvanced = true
   await next.open(await connect())
   expect(next.store.deployment).toMatchObject({ comments: { value: 'North' }, customCommands: { value: '' } })
+})
+
+test.each([
+  ['in the advanced mode', true, {}, ['SETUSER,DECL=3', 'North', true, false]],
+  ['in the usual mode, which is told', false, {}, ['', 'North', true, true]],
+  ['not from another version', true, { formerLed: defaultDeployment.led }, ['', '', false, false]],
+])('a cut-off plan with commands is back in the next run: %s', async (_, showAdvanced, change, expected) => {
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  const { store, appStore, open } = startPlanning()
+  const { connect } = await simulate('Welm600')
+  appStore.showAdvanced = true
+  const instrument = await connect()
+  await open(instrument)
+  setValues(store.deployment, { customCommands: 'SETUSER,DECL=3', comments: 'North' })
+  await store.noteWriting(instrument, { ...store.deployment, ...change })
+
+  const next = startPlanning()
+  next.appStore.showAdvanced = showAdvanced
+  await next.open(await connect())
+  const { deployment, isOwnPlanUnwritten, isOwnPlanReduced } = next.store
+  const { customCommands, comments } = deployment
+  expect([customCommands.value, comments.value, isOwnPlanUnwritten, isOwnPlanReduced]).toEqual(expected)
 })
 
 test('a file that was not written is told, and never closed half-done', async () => {

@@ -81,6 +81,7 @@ export const usePlanningStore = defineStore('planning', () => {
   const fileCommands = new Set<string>()
   const ownPlans = createOwnPlans()
   const isOwnPlanUnwritten = ref(false)
+  const isOwnPlanReduced = ref(false)
 
   /**
    * Reads the recorder, and builds the plan anew when forced, for another instrument, or when its settings were replaced
@@ -153,6 +154,9 @@ export const usePlanningStore = defineStore('planning', () => {
     if ((parseInstant(time.value, false) ?? 0) < Date.now()) time.value = startNow.value ? nextTime : ''
     useUTC.value = appStore.useUTC
     refresh()
+    const { customCommands, serialOutput } = deployment.value
+    isOwnPlanReduced.value =
+      customCommands.value !== ownPlan.customCommands.value || serialOutput.value !== ownPlan.serialOutput.value
     untouchedValues = ''
   }
 
@@ -310,6 +314,8 @@ export const usePlanningStore = defineStore('planning', () => {
     isValid: computed(() => currentBasis() !== undefined),
     /** The open plan is the user's own from before, and the instrument is not set to it. */
     isOwnPlanUnwritten,
+    /** It came back without what the present mode doesn't show. */
+    isOwnPlanReduced,
     isAnyPerformanceIssues: computed(() => performanceRows.value.some(({ alert }) => alert !== undefined)),
 
     initializeDeploymentBuilder,
