@@ -22,9 +22,12 @@ export function findBrowser(system = process, isThere = isProgram) {
   return found.find(file => !isSnap(file, isThere)) ?? found[0]
 }
 
-/** Whether this program is Chromium as a snap, which is more confined; Ubuntu also starts it as "chromium-browser". */
+/**
+ * Whether this program is Chromium as a snap, which is more confined. Some systems keep snaps in a longer path; Ubuntu
+ * also starts it as "chromium-browser".
+ */
 export const isSnap = (program, isThere = isProgram) =>
-  program === snap || (program.endsWith('/chromium-browser') && isThere(snap))
+  program.endsWith(snap) || (program.endsWith('/chromium-browser') && isThere(snap))
 
 /** The first of these programs on the search path. */
 export const findProgram = names => listOnPath(names, process).find(isProgram)

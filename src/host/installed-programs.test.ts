@@ -21,6 +21,7 @@ it.each([
   ['linux', { PATH: '/usr/bin:/opt/bin' }, ['/opt/bin/google-chrome'], '/opt/bin/google-chrome'],
   ['linux', ubuntu, [snap, '/usr/bin/chromium-browser', '/usr/bin/microsoft-edge'], '/usr/bin/microsoft-edge'],
   ['linux', ubuntu, [snap], snap],
+  ['linux', { PATH: '/x/snap/bin:/bin' }, ['/x/snap/bin/chromium', '/bin/chrome'], '/bin/chrome'],
   ['linux', { ...ubuntu, QUORVANE_BROWSER: 'chromium' }, [snap, '/usr/bin/google-chrome'], snap],
   ['linux', ubuntu, ['/usr/bin/google-chrome', '/usr/bin/chromium-browser'], '/usr/bin/chromium-browser'],
   ['linux', {}, [], undefined],

@@ -14,7 +14,7 @@ import { hasDisplay, hostSettings } from '@/host/settings'
 import { preventSuspension } from '@/host/suspension'
 import { openApplicationWindow, type ApplicationWindow } from '@/host/window/application-window'
 import { startBrowser, type Browser } from '@/host/window/browser'
-import { placeProfile } from '@/host/window/profile'
+import { findProfile } from '@/host/window/profile'
 import { removeSystemFrame } from '@/host/window/system-frame'
 
 const windowOrigin = 'http://app.localhost'
@@ -79,7 +79,7 @@ async function openWindow(port: number): Promise<void> {
   const { isOwnProfile, isHeadless, debugPort } = hostSettings
   const program = findBrowser()
   if (!program) throw new Error('Chromium was not found: install it, or name its program in QUORVANE_BROWSER')
-  const profile = isOwnProfile ? hostSettings.profile : await placeProfile(program, hostSettings.profile)
+  const profile = isOwnProfile ? hostSettings.profile : findProfile(program, hostSettings.profile)
   const blankAddress = `${windowOrigin}/blank`
   const started = await startBrowser({ program, profile, address: blankAddress, port, isHeadless, debugPort })
   browser = started

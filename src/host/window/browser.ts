@@ -104,6 +104,6 @@ async function writePreferences(profile: string): Promise<void> {
     .then(JSON.parse)
     .catch(() => ({}))
   for (const [group, values] of Object.entries(preferences)) stored[group] = { ...stored[group], ...values }
-  await mkdir(dirname(file), { recursive: true })
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 })
   await writeFile(file, JSON.stringify(stored))
 }
