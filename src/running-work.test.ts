@@ -19,6 +19,8 @@ import { startMeasurement } from '@/diagnostics/measurement/start-measurement'
 import { stopMeasurement } from '@/diagnostics/measurement/stop-measurement'
 import { useDiagnosticsStore } from '@/diagnostics/store/diagnostics-store'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { unitOf } from '@/instruments/objects/unit'
+import { createDebtBook } from '@/instruments/running-work/debt-book'
 import { mayLeave, type WayOut } from '@/instruments/running-work/may-leave'
 import { useRunningWork } from '@/instruments/running-work/running-work'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
@@ -104,7 +106,10 @@ const earlierProfiles = [
 const earlierPlans = {
   ondrel2: earlierProfiles,
   welm2: earlierProfiles,
-  pellix2: ['SETPLAN,FN="DEP01"', 'SAVE,ALL'],
+  pellix2: [
+    ...['SETPLAN,FN="DEP01",SV=1480', 'SETBURST,MI=3600,DURATION=300', 'SETVEL,SR=8,VR=2.5', 'SETSYNC,EN=1'],
+    ...['SETUSER,HX=0.01,HY=0.02', 'SAVE,ALL'],
+  ],
 }
 const planned = { 'PLAN MIAVG': '1800', 'PLAN FN': expect.stringMatching(/^"\w+/) }
 const nameBack = { 'PLAN FN': '"DEP01"' }
@@ -131,6 +136,18 @@ const diagnostics = {
   stop: () => stopMeasurement(instrument(), 'No stop'),
   leaves: nameBack,
 } as const
+
+const calibration = {
+  fates: trial,
+  page: 'calibration',
+  begin: () => calibrate(),
+  stop: stopCompassCalibration,
+  leaves: { 'USER HX': '7', 'USER HY': '-3' },
+} as const
+const ownPellix2 = {
+  ...{ ...nameBack, 'PLAN SV': '1480', 'BURST MI': '3600', 'BURST DURATION': '300', 'VEL SR': '8', 'VEL VR': '2.5' },
+  ...{ 'SYNC EN': '1', 'USER HX': '0.01', 'USER HY': '0.02' },
+}
 
 const kinds = {
   'a save': save,
@@ -204,16 +221,14 @@ const kinds = {
     link: 'network',
     begin: () => measure('probeCheck'),
   },
-  'a calibration': {
-    fates: trial,
-    page: 'calibration',
-    begin() {
-      // The line carries no samples, and the calibration would end for want of them.
-      vi.spyOn(instrument().device, 'startDataParser').mockReturnValue(new Promise(() => {}))
-      return openCompassProcedure(instrument()).start()
-    },
-    stop: stopCompassCalibration,
-    leaves: { 'USER HX': '7', 'USER HY': '-3' },
+  'a calibration': calibration,
+  'a calibration of a Pellix2': { ...calibration, family: 'pellix2', leaves: ownPellix2 },
+  'a verification of a Pellix2 over the network': {
+    ...calibration,
+    family: 'pellix2',
+    link: 'network',
+    begin: () => calibrate(true),
+    leaves: ownPellix2,
   },
   'a stream of the user’s own settings': {
     fates: ownStream,
@@ -455,6 +470,52 @@ test.each([
   expect(readInstrument(application)).toMatchObject(leaves!)
 })
 
+/** One reply of each that a debt is judged by, and one without which its group is not even asked for. */
+const judgedBy = [
+  ['a function test', 'GETPLAN'],
+  ['a function test', 'GETAVG'],
+  ['a spectrum', 'GETSPECTRUM'],
+  ['a calibration', 'GETUSER'],
+  ['a calibration', 'GETUSERLIM'],
+] as const
+
+test.each(judgedBy)('%s is undone although the answer to %s was lost at the connect', async (name, lost) => {
+  const application = await meet(kinds[name])
+  const { host, connect } = application
+  host.pull()
+  let isLost = false
+  host.conduct = command => (!isLost && (isLost = command === lost) ? { silent: true } : undefined)
+  await connect()
+  await expectAtRest()
+  expect(isLost).toBe(true)
+  expect(readInstrument(application)).toMatchObject((kinds[name] as Kind).leaves!)
+})
+
+test.each([
+  ['silent', 'as it was left'],
+  ['refused', 'as it was left'],
+  ['silent', 'set up anew'],
+] as const)('a calibration whose GETUSER stays %s is not judged before the next plan: %s', async (how, found) => {
+  const application = await meet(kinds['a calibration'])
+  const { host, simulated, user, connect } = application
+  host.pull()
+  simulated.enter('command')
+  if (found === 'set up anew') simulated.answer('SETUSER,HX=0,HY=2', false)
+  const offsets = () => ['HX', 'HY'].map(name => simulated.settings.get('USER')?.get(name)?.value)
+  const before = offsets()
+  host.conduct = command =>
+    command !== 'GETUSER' ? undefined : how === 'silent' ? { silent: true } : { refusal: error() }
+  await connect()
+  await expectAtRest()
+  expect([offsets(), user.told.at(-1)]).toEqual([
+    before,
+    expect.stringContaining('may still have the settings of the calibration'),
+  ])
+  host.conduct = () => undefined
+  await settle(openPlan(application))
+  expect(offsets()).toEqual(found === 'set up anew' ? before : ['7', '-3'])
+})
+
 test.each(['a function test', 'a calibration'] as const)(
   'what %s owes and could not give back at the connect is given back at the next way out',
   async name => {
@@ -496,6 +557,82 @@ test('a value that was set elsewhere after a function test lost its link stays',
   await application.connect()
   await expectAtRest()
   expect(readInstrument(application)).toMatchObject({ ...nameBack, 'PLAN MIAVG': '300', 'AVG AI': '120' })
+})
+
+test.each([
+  ['another plan', ['SETDEFAULT,CONFIG', 'SETPLAN,MIAVG=600,SO=1,FN="NEW"', 'SETAVG,AI=60', 'SAVE,CONFIG'], {}],
+  ['another interval', ['SETPLAN,MIAVG=300'], { 'AVG AI': '120', 'AVG NPING': '30' }],
+])('%s that was set elsewhere after a half undone function test stays', async (_, lines, givenBack) => {
+  const application = await meet(kinds['a function test'])
+  const { host, simulated, connect } = application
+  host.conduct = command => (command.startsWith('SETAVG') ? { refusal: error() } : undefined)
+  await settle(leave('link'))
+  host.conduct = () => undefined
+  for (const line of lines) expect(simulated.answer(line, false)).toContain('OK')
+  const expected = { ...readInstrument(application), ...givenBack }
+  await connect()
+  await expectAtRest()
+  expect(readInstrument(application)).toMatchObject(expected)
+})
+
+test.each([{ silent: true }, { refusal: error() }])(
+  'a Pellix2 with an unknown setting is not calibrated: %o',
+  async how => {
+    const application = await openApplication('pellix2', earlierPlans.pellix2)
+    const { host, connect, listCommands } = application
+    await settle(useConnectionStore().disconnect())
+    host.conduct = command => (command === 'GETVEL' ? how : undefined)
+    await connect()
+    await settle(calibrate())
+    await expectAtRest()
+    expect(listCommands().join()).not.toContain('LOADDEFAULT')
+    expect(readInstrument(application)).toMatchObject({ ...ownPellix2, state: 'command' })
+  },
+)
+
+test('what is stored of a debt in another form is struck out, with a word to the user, and the others are paid', async () => {
+  const application = await openApplication('ondrel2', [...earlierPlans.ondrel2, 'SETUSER,HX=0,HY=0', 'SETPLAN,FN=""'])
+  const { user, connect, restart } = application
+  const unit = unitOf(instrument())
+  await settle(useConnectionStore().disconnect())
+  const loan = { group: 'plan', standIn: { filename: '' }, failureText: '', before: { filename: 'DEP01' } }
+  const debts = {
+    functionTest: {
+      isSaved: true,
+      settings: [loan],
+      mark: { plan: { filename: '' } },
+      hasStandIns: true,
+      sentSince: [],
+    },
+    diagnostics: { settings: { ...loan } },
+    calibration: {
+      settings: [{ group: 'user', standIn: { hardIronX: 0 }, failureText: '', before: { hardIronX: 7 } }],
+      sentSince: [],
+    },
+    probe: 'DEP01',
+  }
+  await settle(createDebtBook('owedSettings').write(unit, debts))
+  restart()
+  await connect()
+  await expectAtRest()
+  expect(readInstrument(application)).toMatchObject({ ...nameBack, 'USER HX': '7' })
+  expect(user.told.filter(message => message.includes('check them in the plan'))).toHaveLength(1)
+  user.told.length = 0
+  await connect()
+  await expectAtRest()
+  expect(user.told.join()).not.toContain('last connected')
+})
+
+test('a plan is not opened anew for ever while an instrument that is owed something is silent', async () => {
+  const application = await meet(kinds['a function test'])
+  const { host } = application
+  host.conduct = command => (command.startsWith('SETPLAN,MIAVG') ? { refusal: error() } : undefined)
+  await settle(liveStop())
+  host.conduct = () => ({ silent: true })
+  await settle(openPlan(application))
+  const { settingsRevision } = useInstrumentStore()
+  await settle(openPlan(application))
+  expect(useInstrumentStore().settingsRevision).toBe(settingsRevision)
 })
 
 test('a spectrum whose link is lost at its first command is undone, and the user told what is not', async () => {
@@ -731,6 +868,14 @@ function beginFunctionTest() {
 function measure(name: keyof typeof measurements) {
   useDiagnosticsStore()[name === 'spectrum' ? 'updateSpectrumScripts' : 'updateProbeCheckScripts'](instrument())
   return startMeasurement(instrument(), measurements[name], { start: 'No start', script: 'No script', stop: 'No stop' })
+}
+
+function calibrate(verify = false) {
+  // The line carries no samples, and the calibration would end for want of them.
+  vi.spyOn(instrument().device, 'startDataParser').mockReturnValue(new Promise(() => {}))
+  const procedure = openCompassProcedure(instrument())
+  procedure.state.verify = verify
+  return procedure.start()
 }
 
 async function upgrade({ setUp }: TestApplication) {

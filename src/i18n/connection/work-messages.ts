@@ -1,5 +1,15 @@
 import { defineMessages } from '../messages'
 
+const calibrationCost = {
+  en: 'The instrument may still have the settings of the calibration, such as compass offsets of zero. Switch it off and on before you deploy it.',
+  de: 'Das Gerät hat möglicherweise noch die Einstellungen der Kalibrierung, etwa Kompassoffsets von null. Schalten Sie es vor dem Einsatz aus und wieder ein.',
+  fr: 'L’instrument a peut-être encore les réglages de l’étalonnage, par exemple des décalages du compas à zéro. Éteignez-le puis rallumez-le avant de le déployer.',
+  es: 'Es posible que el instrumento conserve los ajustes de la calibración, como desfases de la brújula en cero. Apáguelo y vuelva a encenderlo antes de desplegarlo.',
+  pt: 'O instrumento pode ainda estar com as configurações da calibração, como offsets da bússola zerados. Desligue-o e ligue-o novamente antes de instalá-lo.',
+  ja: '機器が校正用の設定（オフセットがゼロなど）のままの可能性があります。設置する前に機器の電源を入れ直してください。',
+  zh: '仪器可能仍保留校准时的设置，例如罗盘偏移为零。布放前请将仪器断电后重新上电。',
+}
+
 /** Each kind of running work: what it is called, as the subject of a sentence, and what cutting it costs. */
 const kinds = {
   'save.name': {
@@ -155,15 +165,17 @@ const kinds = {
     ja: 'コンパス校正',
     zh: '罗盘校准',
   },
-  'calibration.cost': {
-    en: 'The compass offsets may still be zero. Switch the instrument off and on before you deploy it.',
-    de: 'Die Kompassoffsets sind möglicherweise noch null. Schalten Sie das Gerät vor dem Einsatz aus und wieder ein.',
-    fr: 'Les décalages du compas sont peut-être encore à zéro. Éteignez puis rallumez l’instrument avant de le déployer.',
-    es: 'Es posible que los desfases de la brújula sigan en cero. Apague y encienda el instrumento antes de desplegarlo.',
-    pt: 'Os offsets da bússola podem ainda estar zerados. Desligue e ligue o instrumento antes de instalá-lo.',
-    ja: 'コンパスのオフセットがゼロのままの可能性があります。設置する前に機器の電源を入れ直してください。',
-    zh: '罗盘偏移可能仍为零。布放前请将仪器断电后重新上电。',
+  'calibration.cost': calibrationCost,
+  'calibrationPlan.name': {
+    en: 'The measurement for the compass calibration',
+    de: 'Die Messung für die Kompasskalibrierung',
+    fr: 'La mesure pour l’étalonnage du compas',
+    es: 'La medición para la calibración de la brújula',
+    pt: 'A medição para a calibração da bússola',
+    ja: 'コンパス校正用の測定',
+    zh: '罗盘校准的测量',
   },
+  'calibrationPlan.cost': calibrationCost,
   'ctdSensor.name': {
     en: 'The set-up of the CTD sensor',
     de: 'Das Einrichten des CTD-Sensors',

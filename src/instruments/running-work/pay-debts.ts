@@ -19,9 +19,18 @@ async function pay(instrument: OrvexInstrument): Promise<void> {
   const owed = useOwedSettings()
   const runningWork = useRunningWork()
   const isBack = !owed.isInHand(instrument)
-  for (const { debtor, isSetUpAnew, leavesDefaults } of await owed.review(instrument)) {
+  if (await owed.strikeOutUnreadable(instrument)) {
+    warnOfWork(`${sayOfWork('leftUnfinished', 'settings')} ${sayOfWork('leftAlone', 'settings')}`)
+  }
+  for (const { debtor, isUnjudged, isSetUpAnew, leavesDefaults } of await owed.review(instrument)) {
     const event = isBack ? sayOfWork('leftUnfinished', debtor) : `${sayOfWork('notEnded', debtor)}.`
     const say = (key: string) => `${event} ${sayOfWork(key, debtor)}`
+    const isCalibration = debtor === 'calibration' || debtor === 'calibrationPlan'
+    const notUndone = say(isCalibration ? 'calibration.cost' : 'notUndone')
+    if (isUnjudged) {
+      warnOfWork(notUndone)
+      continue
+    }
     if (isSetUpAnew) {
       await owed.strikeOut(instrument, [debtor])
       warnOfWork(say('leftAlone'))
@@ -33,8 +42,7 @@ async function pay(instrument: OrvexInstrument): Promise<void> {
       else reportSuccess(say('undone'), LogMap.COMMAND_OK)
       continue
     }
-    const isCalibration = debtor === 'calibration'
-    warnOfWork(say(isCalibration ? 'calibration.cost' : 'notUndone'))
+    warnOfWork(notUndone)
     // The card that then covers the other pages tries again: with a zeroed compass it would measure wrong headings.
     if (isCalibration) useInstrumentStore().isStreamingCalibration = true
     // So does every way out.

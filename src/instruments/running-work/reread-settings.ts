@@ -24,6 +24,8 @@ export function forgetSettings(instrument: LiveInstrument): void {
   if (instrumentStore.instrument !== instrument) return
   // The line's settings stay: no script has changed them, and they tell when the instrument falls asleep.
   const { instrument: _line, ...measuring } = writtenBack(instrument.config.value, false)
+  // Or planning would ask for them for ever.
+  if (Object.keys(measuring).length === 0) return
   const kept = Object.entries(instrument.config.value).filter(([name]) => !(name in measuring))
   instrument.config.value = Object.fromEntries(kept)
   // All is read again when it next enters command mode.

@@ -19,9 +19,15 @@ export async function readOffset(instrument: OrvexInstrument): Promise<Offset> {
 
 export const formatOffset = (offset: Offset) => `[${offset.map(value => value.toFixed(4)).join(', ')}]`
 
-export const notRestored = 'Failed to restore compass offset. Switch the instrument off and on before you deploy it.'
+export const notRestored =
+  'Failed to restore the settings from before the compass calibration. ' +
+  'Switch the instrument off and on before you deploy it.'
 
-export const isOffsetOwed = (instrument: Instrument) => useOwedSettings().isOwed(instrument, 'calibration')
+const debtors = ['calibration', 'calibrationPlan'] as const
+
+/** Or, to a Pellix2, its plan. */
+export const isOffsetOwed = (instrument: Instrument) =>
+  debtors.some(debtor => useOwedSettings().isOwed(instrument, debtor))
 
 /** The offsets in force are the wanted ones. */
 export const keepOffset = (instrument: Instrument) => useOwedSettings().strikeOut(instrument, ['calibration'])
@@ -41,8 +47,10 @@ export async function displaceOffset(instrument: OrvexInstrument, offset: Offset
 
 /** Writes back what is owed, if anything is. After a failure it stays owed. */
 export async function putBackOffset(instrument: OrvexInstrument): Promise<void> {
-  const [failed] = await useOwedSettings().giveBack(instrument, 'calibration')
-  if (failed) throw failed.cause
+  for (const debtor of debtors) {
+    const [failed] = await useOwedSettings().giveBack(instrument, debtor)
+    if (failed) throw failed.cause
+  }
 }
 
 /** While it is set other pages are covered, and every way out first ends the calibration. */

@@ -4,11 +4,11 @@ import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { isOffsetOwed, isReachable, notRestored, setCalibrating } from '../hard-iron'
-import { rereadReplacedPlan, startCompassStream, stopCompassStream, type CompassListener } from './compass-stream'
+import { startCompassStream, stopCompassStream, type CompassListener } from './compass-stream'
 
-const offsetsLeftZero =
-  'The connection ended during the compass calibration, and the compass offsets are still zero. ' +
-  'Connect again to have them written back, or switch the instrument off and on.'
+const settingsLeft =
+  'The connection ended during the compass calibration, and the instrument still has the settings for it. ' +
+  'Connect again to have yours written back, or switch the instrument off and on.'
 
 /** The stream behind a calibration or verification. Once it has ended the old offsets are back, however it ended. */
 export function createCalibrationStream(instrument: Instrument, putBack: () => Promise<unknown>) {
@@ -20,8 +20,9 @@ export function createCalibrationStream(instrument: Instrument, putBack: () => P
   /** At once, not at Cancel: whoever leaves, disconnects or closes the window without an Update leaves no zeros. */
   async function restoreInstrument() {
     await putBack()
-    if (isReachable(instrument)) await rereadReplacedPlan(instrument)
-    else if (isOffsetOwed(instrument)) reportFailure(new Error(offsetsLeftZero), LogMap.COMPASS_CALIBRATION_FAILED)
+    if (!isReachable(instrument) && isOffsetOwed(instrument)) {
+      reportFailure(new Error(settingsLeft), LogMap.COMPASS_CALIBRATION_FAILED)
+    }
   }
 
   return {

@@ -143,7 +143,7 @@ it.each([
   const { procedure, host, simulated, connect, getInstrument, listChanges, told } = await openTab()
   await settle(procedure.start())
   host.pull()
-  await passUntil(() => told.some(message => message.includes('offsets are still zero')))
+  await passUntil(() => told.some(message => message.includes('still has the settings for it')))
   if (restarts) simulated.restart()
   else simulated.enter('command')
   await connect()

@@ -3,8 +3,7 @@ import { isPlainRecord } from '@/base/objects'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
-import { rereadSettings } from '@/instruments/running-work/reread-settings'
-import { useInstrumentStore } from '@/instruments/stores/instrument-store'
+import { useOwedSettings } from '@/instruments/running-work/owed-settings'
 import { sampleFields, type CompassSample } from '../fit/compass-sample'
 import type { Point } from '../fit/points'
 
@@ -54,6 +53,12 @@ const pellix2Plan = {
   ahrs: { samplingRate: 64, dataFormat: 8, algorithm: 'STATIC' },
 }
 
+/** All that its defaults replace, in the order of the giving back: the file name comes last. */
+const pellix2Groups = [
+  ...['burst', 'velocity', 'velocityMisc', 'ahrs', 'sensor', 'probe', 'spectrumSettings', 'echo', 'echoMisc'],
+  ...['externalSensorA', 'sync', 'telemetryVelocity', 'telemetryAhrs', 'plan'],
+]
+
 /** Makes the instrument send its magnetometer's samples. The function that it gives ends the listening, not the stream. */
 export async function startCompassStream(
   instrument: OrvexInstrument,
@@ -80,14 +85,6 @@ export async function stopCompassStream(instrument: OrvexInstrument): Promise<bo
   }
 }
 
-/** After a stream, or the attempt at one: the planning page must not go on showing a plan that a Pellix2 has lost. */
-export async function rereadReplacedPlan(instrument: OrvexInstrument): Promise<void> {
-  if (instrument.type !== 'pellix2') return
-  await rereadSettings(instrument)
-  // The reading tells only of what the defaults have changed, not of what was written after them.
-  useInstrumentStore().settingsRevision++
-}
-
 async function startLines(instrument: OrvexInstrument, take: Intake) {
   let isListening = true
   await instrument.startCompassStreaming(1, undefined, false, line => {
@@ -97,7 +94,7 @@ async function startLines(instrument: OrvexInstrument, take: Intake) {
   return () => void (isListening = false)
 }
 
-/** It has no compass stream, and measures instead. That costs it its plan. */
+/** It has no compass stream, and measures instead. Its own plan is owed to it meanwhile. */
 async function startPellix2(instrument: OrvexInstrument, take: Intake) {
   await configurePellix2ForCompass(instrument)
   await instrument.startStreaming()
@@ -111,10 +108,22 @@ async function startPellix2(instrument: OrvexInstrument, take: Intake) {
   }
 }
 
+/** Nothing is saved: switched off and on, it has its own plan again. */
 async function configurePellix2ForCompass(instrument: OrvexInstrument) {
+  const owed = useOwedSettings()
+  await owed.borrow(
+    instrument,
+    'calibrationPlan',
+    pellix2Groups.map(group => ({ group, failureText: '' })),
+  )
+  // A refused query passes for a group that the firmware doesn't have. These it has.
+  const untold = Object.keys(pellix2Plan).filter(
+    group => Object.keys(instrument.config.value[group] ?? {}).length === 0,
+  )
+  if (untold.length > 0) throw new Error(`The instrument did not tell its settings for ${untold.join(', ')}`)
   await instrument.setDefault()
   await instrument.configure(structuredClone(pellix2Plan), false)
-  await instrument.saveSettings()
+  await owed.mark(instrument, 'calibrationPlan', { plan: { filename: pellix2Plan.plan.filename } })
 }
 
 function fromLine(line: Record<string, unknown>): CompassSample {
