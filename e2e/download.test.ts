@@ -56,6 +56,7 @@ describe('over the serial line', () => {
     await notice.waitFor()
     await user.page.getByRole('checkbox', { name: 'Include/show files containing burst data' }).click()
     await notice.waitFor({ state: 'detached' })
+    expect(await user.page.getByText('Downloaded all 3 files.').count()).toBe(0)
   })
 
   it('gets every byte though replies are short, damaged and missing', async () => {
