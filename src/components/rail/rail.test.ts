@@ -59,7 +59,11 @@ test('the button that narrows the rail does not open the page that its entry lea
 
 test('a click while a tooltip comes or goes does not keep the focus from what opens next', async () => {
   vi.useFakeTimers()
-  const { rail } = await mountRail({ isMinimized: true, headerMenu: [{ id: 'a', label: 'A' }] })
+  const mainMenu = [
+    { id: 'a', label: 'A' },
+    { id: 'group', label: 'Group', subMenuItems: [] },
+  ]
+  const { rail } = await mountRail({ isMinimized: true, mainMenu })
   for (const item of rail.findAll('.tv-rail-item[aria-label]')) {
     for (const event of ['pointerenter', 'pointerleave', 'focusout']) {
       await item.trigger(event)
