@@ -12,5 +12,6 @@ test.each([
   ['$PQVL,GETERROR,NUM=0,STR="No error"*11\r\n', undefined],
   ['GETERROR\r\n', undefined],
   ['12:00 SENSOR ERROR 12\r\n', undefined],
+  ['12:00 SENSOR ERROR\r\n', undefined],
   ['1\r\nOK', undefined],
 ])('%j', (text, result) => expect(isOrvexReply(text)).toBe(result))

@@ -110,6 +110,15 @@ export const adviceMessages = defineMessages({
     ja: '{host} という名前はこのネットワークで見つかりません。つづりを確認するか、IP アドレスを使用してください。',
     zh: '此网络中找不到名称 {host}。请检查拼写，或使用 IP 地址。',
   },
+  unknownPellixName: {
+    en: 'The name {host} is not known on this network. Check its spelling, or plug the instrument straight into the computer and choose it from the list.',
+    de: 'Der Name {host} ist in diesem Netzwerk unbekannt. Prüfen Sie die Schreibweise, oder schließen Sie das Gerät direkt an den Computer an und wählen Sie es aus der Liste.',
+    fr: 'Le nom {host} est inconnu sur ce réseau. Vérifiez son orthographe, ou branchez l’instrument directement sur l’ordinateur et choisissez-le dans la liste.',
+    es: 'El nombre {host} no se conoce en esta red. Revise cómo está escrito, o conecte el instrumento directamente al ordenador y elíjalo en la lista.',
+    pt: 'O nome {host} é desconhecido nesta rede. Verifique a grafia, ou conecte o instrumento diretamente ao computador e escolha-o na lista.',
+    ja: '{host} という名前はこのネットワークで見つかりません。つづりを確認するか、機器をコンピューターに直接接続して一覧から選択してください。',
+    zh: '此网络中找不到名称 {host}。请检查拼写，或将仪器直接连接到计算机，然后从列表中选择。',
+  },
   portForbidden: {
     en: 'Your account may not use this port. On Linux, join the group "dialout" and log in again.',
     de: 'Ihr Konto darf diesen Anschluss nicht verwenden. Treten Sie unter Linux der Gruppe „dialout“ bei und melden Sie sich neu an.',

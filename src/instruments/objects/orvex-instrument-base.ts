@@ -37,8 +37,8 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   async initialize(skipBreak?: boolean): Promise<true> {
     this.protocol.setNmea(true)
-    // Nobody connects to a sleeping instrument.
-    this.timeLastCommand = Date.now()
+    // Nobody connects to a sleeping instrument. One that is read anew may have fallen asleep since.
+    if (this.state.value === undefined) this.timeLastCommand = Date.now()
     await this.inquireState(skipBreak)
     if (this.state.value !== OrvexInstrumentState.Command) return true
     const reply = await this.executeCommand(this.#firstOf('getId', 'readId')())

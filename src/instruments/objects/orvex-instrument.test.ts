@@ -129,6 +129,10 @@ describe('wake-up', () => {
 
     await Promise.all([instrument.executeCommand(start()), instrument.executeCommand(start())])
     expect(link.takeCommands().filter(command => command === '@@@@@@')).toHaveLength(1)
+
+    instrument.timeLastCommand = 0
+    await instrument.initialize()
+    expect(link.takeCommands()[0]).toBe('@@@@@@')
   })
 
   test('on a network link wakes the signal processor too, which may refuse', async () => {

@@ -101,7 +101,7 @@ export const useConnectionStore = defineStore(
           // An instrument that reboots is looked for where it may no longer be.
           reportConnectFailure(
             failure,
-            explainNetworkFailure(failure, state.networkHostName.value),
+            explainNetworkFailure(failure, state.networkHostName.value, instrumentType),
             !state.isReconnecting.value,
           )
           throw failure

@@ -14,6 +14,7 @@ it.each([
   [() => explainNetworkFailure(new Error('connect ECONNREFUSED 10.0.0.7:9001'), 'buoy'), /connected to it\.$/],
   [() => explainNetworkFailure(new Error('buoy:9002 closed the connection'), 'buoy'), /refuses .* port 9002.*to it\.$/],
   [() => explainNetworkFailure(new Error('getaddrinfo ENOTFOUND bouy'), 'bouy'), /device\. The name bouy is not known/],
+  [() => explainNetworkFailure(new Error('getaddrinfo ENOTFOUND bouy'), 'bouy', 'pellix2'), /choose it from the list/],
   [() => explainSerialFailure(new Error('Error: Permission denied, cannot open /dev/ttyUSB0')), /"dialout"/],
   [() => explainSerialFailure(new Error('Failed to open serial port')), /Another program may/],
   [() => explainSerialFailure(new Error('Error: No such file or directory, cannot open /dev/x')), /The port is gone/],

@@ -1,3 +1,4 @@
+import { isPellixType } from '@/base/network-identity'
 import { adviceMessages } from '@/i18n/connection/advice-messages'
 import { createTranslator } from '@/i18n/translator'
 import { commandPort, pellixCommandPort } from '@/instruments/transports/network-transport'
@@ -23,10 +24,11 @@ export function explainIdentificationFailure(failure: unknown, user?: string): s
   return addHint(text, text, hints, { user })
 }
 
-export function explainNetworkFailure(failure: unknown, host: string | undefined): string {
+export function explainNetworkFailure(failure: unknown, host: string | undefined, instrumentType?: string): string {
   const hints: Hint[] = [
     [/ECONNREFUSED|closed the connection/, 'addressRefuses'],
-    [/ENOTFOUND|EAI_AGAIN/, 'unknownName'],
+    // The address alone would not lead to a Pellix.
+    [/ENOTFOUND|EAI_AGAIN/, isPellixType(instrumentType) ? 'unknownPellixName' : 'unknownName'],
     [/ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|EHOSTDOWN/, 'addressSilent'],
   ]
   const { code = '', message = '' } = failure as { code?: string; message?: string }
