@@ -112,6 +112,21 @@ it('brings a hidden dialog back by a click, and closes it with the page that ask
   await expect.poll(() => existsSync(`/proc/${processId}`)).toBe(false)
 })
 
+it('tells a file input when another one takes its dialog away', async () => {
+  const isOpen = join(folder, 'open')
+  await installProgram('zenity', `test -e ${isOpen} && exec cat ${folder}/answer; touch ${isOpen}; exec sleep 100`)
+  const choose = () =>
+    page.evaluate(() => {
+      const input = Object.assign(document.createElement('input'), { type: 'file' })
+      document.body.append(input)
+      input.click()
+      return new Promise(resolve => (input.onchange = input.oncancel = ({ type }) => resolve(type)))
+    })
+  const first = choose()
+  await expect.poll(() => existsSync(isOpen)).toBe(true)
+  expect([await choose(), await first]).toEqual(['change', 'cancel'])
+})
+
 it('closes developer tools, and opens the address of another page outside', async () => {
   const browser = await page.context().browser()!.newBrowserCDPSession()
   const listAddresses = async () => (await browser.send('Target.getTargets')).targetInfos.map(({ url }) => url)

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
+import { sleep } from '@/base/timing'
 import { listDialogCalls, type DialogCall, type DialogRequest } from '@/host/dialog-programs'
 import type { DialogOptions, OpenDialogResult, SaveDialogResult } from '@/host/protocol'
 import { openX11 } from '@/host/window/x11'
@@ -9,6 +10,8 @@ type Mode = 'open' | 'save'
 
 /** A younger dialog may not have its window yet. */
 const startMs = 2000
+/** One that was just answered has no window any more, but its program needs a moment to end. */
+const endMs = 500
 const openDialogs = new Set<() => void>()
 
 /** On Linux a click on the application's window hides the dialogs behind it. */
@@ -69,8 +72,10 @@ function run(call: DialogCall, signal: AbortSignal): Promise<string | undefined>
       reject(new Error(`The file dialog failed: ${errorOutput.trim() || error.message}`))
     })
     const bringBack = async () => {
+      if ((await raiseWindows(dialog.pid)) || performance.now() - startedAt < startMs) return
+      await sleep(endMs)
       // Under Wayland no program can raise the window of another: the dialog is shown anew.
-      if (!(await raiseWindows(dialog.pid)) && performance.now() - startedAt > startMs) dialog.kill()
+      dialog.kill()
     }
     if (process.platform === 'linux') openDialogs.add(bringBack)
   })

@@ -42,9 +42,9 @@ export async function answerFileInputs(
     dialog.abort()
     const { signal } = (dialog = new AbortController())
     choose(backendNodeId, mode === 'selectMultiple', signal).catch(error => {
-      if (signal.aborted) return
-      console.error('No file could be chosen:', error.message)
-      return cancel(backendNodeId)
+      if (!signal.aborted) console.error('No file could be chosen:', error.message)
+      // Also when another input's dialog has taken the place of this one. The input may be gone with its page.
+      return cancel(backendNodeId).catch(() => undefined)
     })
   })
   pipe.on('Page.frameNavigated', () => {
