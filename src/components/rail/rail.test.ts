@@ -54,7 +54,7 @@ test('the button that narrows the rail does not open the page that its entry lea
   const { rail, router } = await mountRail({ toggleIsMinimized })
   // The computer's clock was set back.
   const clock = vi.spyOn(Date, 'now').mockReturnValue(1)
-  await rail.find('.q-btn').trigger('click')
+  rail.find<HTMLElement>('.q-btn').element.click()
   clock.mockRestore()
   expect(toggleIsMinimized).toHaveBeenCalledOnce()
   expect(router.currentRoute.value.path).toBe('/')
