@@ -13,7 +13,9 @@ export async function requireSameInstrument(instrument: OrvexInstrument, t: Tran
   const { protocol } = instrument
   const getId = findProtocolFunction(protocol, 'getId') ?? protocol.readId
   const reply = await instrument.executeCommand(getId()).catch(() => undefined)
-  const { serialNumber } = (reply ?? {}) as { serialNumber?: number }
-  if (serialNumber === undefined) throw new Error(t('planningContent.unknownInstrument'))
-  if (serialNumber !== instrument.serialNumber) throw new Error(t('planningContent.otherInstrument', { serialNumber }))
+  // One that was never given a number counts as 0, as at the connect.
+  const serialNumber = reply && ((reply as { serialNumber?: number }).serialNumber ?? 0)
+  if (serialNumber === instrument.serialNumber) return
+  if (!serialNumber) throw new Error(t('planningContent.unknownInstrument'))
+  throw new Error(t('planningContent.otherInstrument', { serialNumber }))
 }

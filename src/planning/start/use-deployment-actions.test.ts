@@ -63,3 +63,14 @@ test.each([
   expect(keywords.filter(keyword => !/^(GET|READ|ID)/.test(keyword))).toEqual([])
   expect(user.told).toEqual([expect.stringMatching(news), expect.stringMatching(news)])
 })
+
+test('an instrument that was never given a serial number is started, too', async () => {
+  const application = await openApplication('welm2', [])
+  const { simulated, connect, listCommands } = application
+  const { answer } = simulated
+  simulated.answer = (command, isNmea) => answer(command, isNmea)?.replace(/,SN=\d+/, '')
+  await settle(useConnectionStore().disconnect())
+  await connect()
+  await settle((await openPlan(application)).startDeployment())
+  expect(listCommands().at(-1)).toMatch(/^DEPLOY/)
+})
