@@ -428,21 +428,25 @@ describe.each<[string, Kind]>(Object.entries(kinds))('%s', (_, kind) => {
   })
 })
 
-test.each(['a function test', 'a spectrum', 'a probe check over the network', 'a calibration'] as const)(
-  'an instrument that was set up elsewhere after %s lost its link keeps what it has',
-  async name => {
-    const application = await meet(kinds[name])
-    const { host, simulated, connect } = application
-    host.pull()
-    simulated.enter('command')
-    for (const line of ['SETDEFAULT,CONFIG', 'SETPLAN,FN="NEW"', 'SETUSER,HX=1,HY=2']) simulated.answer(line, false)
-    const setUpAnew = readInstrument(application)
-    expect(setUpAnew).toMatchObject({ 'PLAN FN': '"NEW"', 'USER HX': '1' })
-    await connect()
-    await expectAtRest()
-    expect(readInstrument(application)).toEqual(setUpAnew)
-  },
-)
+test.each([
+  ['a function test', 'NEW'],
+  ['a spectrum', 'NEW'],
+  ['a probe check over the network', 'NEW'],
+  ['a calibration', 'NEW'],
+  // Its file names don't count the deployments.
+  ['a calibration of a Pellix2', 'DEP01'],
+] as const)('an instrument that was set up elsewhere after %s lost its link keeps what it has', async (name, file) => {
+  const application = await meet(kinds[name])
+  const { host, simulated, connect } = application
+  host.pull()
+  simulated.enter('command')
+  for (const line of ['SETDEFAULT,CONFIG', `SETPLAN,FN="${file}"`, 'SETUSER,HX=1,HY=2']) simulated.answer(line, false)
+  const setUpAnew = readInstrument(application)
+  expect(setUpAnew).toMatchObject({ 'PLAN FN': `"${file}"`, 'USER HX': '1' })
+  await connect()
+  await expectAtRest()
+  expect(readInstrument(application)).toEqual(setUpAnew)
+})
 
 test('what the command line has set since a failed test wins over it, value by value', async () => {
   const application = await meet(kinds['a function test whose START was refused'])
@@ -559,13 +563,18 @@ test('a value that was set elsewhere after a function test lost its link stays',
   expect(readInstrument(application)).toMatchObject({ ...nameBack, 'PLAN MIAVG': '300', 'AVG AI': '120' })
 })
 
+const anotherPlan = ['SETDEFAULT,CONFIG', 'SETPLAN,MIAVG=600,SO=1,FN="NEW"', 'SETAVG,AI=60', 'SAVE,CONFIG']
+/** A Pellix2's file names don't count. */
+const planOfSameName = ['LOADDEFAULT,CONFIG', 'SETPLAN,FN="DEP01"', 'SETVEL,SR=4', 'SAVE,CONFIG']
+
 test.each([
-  ['another plan', ['SETDEFAULT,CONFIG', 'SETPLAN,MIAVG=600,SO=1,FN="NEW"', 'SETAVG,AI=60', 'SAVE,CONFIG'], {}],
-  ['another interval', ['SETPLAN,MIAVG=300'], { 'AVG AI': '120', 'AVG NPING': '30' }],
-])('%s that was set elsewhere after a half undone function test stays', async (_, lines, givenBack) => {
-  const application = await meet(kinds['a function test'])
+  ['a function test', 'another plan', anotherPlan, {}],
+  ['a function test', 'another interval', ['SETPLAN,MIAVG=300'], { 'AVG AI': '120', 'AVG NPING': '30' }],
+  ['a calibration of a Pellix2', 'a plan of the same name', planOfSameName, {}],
+] as const)('after half undone %s, %s that was set elsewhere stays', async (name, _, lines, givenBack) => {
+  const application = await meet(kinds[name])
   const { host, simulated, connect } = application
-  host.conduct = command => (command.startsWith('SETAVG') ? { refusal: error() } : undefined)
+  host.conduct = command => (/^SET(AVG|VEL)/.test(command) ? { refusal: error() } : undefined)
   await settle(leave('link'))
   host.conduct = () => undefined
   for (const line of lines) expect(simulated.answer(line, false)).toContain('OK')
@@ -589,6 +598,28 @@ test.each([{ silent: true }, { refusal: error() }])(
     expect(readInstrument(application)).toMatchObject({ ...ownPellix2, state: 'command' })
   },
 )
+
+test('a Pellix2 that tells more than can be set gets its plan back', async () => {
+  const application = await openApplication('pellix2', earlierPlans.pellix2)
+  application.simulated.settings.get('VEL')!.set('NEWER', { value: '1' })
+  await settle(calibrate())
+  await settle(stopCompassCalibration())
+  await expectAtRest()
+  expect(readInstrument(application)).toMatchObject(ownPellix2)
+})
+
+test('a plan that was made of a calibration’s settings is made anew when they are given back', async () => {
+  const application = await openApplication('pellix2', earlierPlans.pellix2)
+  const { host, connect } = application
+  await settle(calibrate())
+  host.pull()
+  host.conduct = command => (command === 'GETSENS' ? { silent: true } : undefined)
+  await connect()
+  await settle(openPlan(application))
+  host.conduct = () => undefined
+  await settle(openPlan(application))
+  expect(listPlanned().join()).toContain('SETVEL,SR=8,')
+})
 
 test('what is stored of a debt in another form is struck out, with a word to the user, and the others are paid', async () => {
   const application = await openApplication('ondrel2', [...earlierPlans.ondrel2, 'SETUSER,HX=0,HY=0', 'SETPLAN,FN=""'])

@@ -66,7 +66,10 @@ export function createCommandGenerator(): CommandGenerator {
           ...(isMultipleResponseParser(responseParser) && { multipleResponse: true }),
         }
       }
-      return Object.assign(protocolFunction, { parameterCount: command.parameters.size })
+      return Object.assign(protocolFunction, {
+        parameterCount: command.parameters.size,
+        hasParameter: (name: string) => command.parameters.has(name),
+      })
     },
   }
 }

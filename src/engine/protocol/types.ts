@@ -43,6 +43,7 @@ export interface ProtocolFunction {
   (argument?: unknown): CommandRequest
   /** Number of parameters of the dictionary entry: tells which of the three forms the argument takes. */
   readonly parameterCount: number
+  readonly hasParameter: (name: string) => boolean
 }
 
 /** Parameter name to its limit, as the limit registry holds it. */

@@ -1,9 +1,11 @@
 import { defineStore } from 'pinia'
 import { ref, toRaw } from 'vue'
 import { isPlainRecord } from '@/base/objects'
+import { findProtocolFunction } from '@/engine/protocol/protocol'
 import type { CommandRequest } from '@/engine/protocol/types'
 import { isRefusal } from '@/engine/replies/reply-lines'
 import type { Instrument } from '../objects/class-lookup'
+import { setterOf } from '../objects/configuration'
 import { attempt, type Failed } from '../objects/explain-failure'
 import type { OrvexInstrument } from '../objects/orvex-instrument'
 import { rereadGroup } from '../objects/read-outs'
@@ -40,6 +42,8 @@ interface Debt extends Terms {
   mark?: Record<string, Values>
   /** The instrument had every stand-in: another value is the user's. */
   hasStandIns?: boolean
+  /** The giving back has begun: what the instrument had may stand in place of the mark. */
+  isHalfBack?: boolean
   /** Lines that the user has sent since, and that are sent again in the end: what he has set wins. */
   sentSince: string[]
   /** The instrument came back, but has not told the settings by which the debt is judged. */
@@ -57,10 +61,10 @@ interface NotTaken extends Failed {
 interface OpenDebt {
   debtor: Debtor
   /** It waits for the next review: nobody knows what the instrument has. */
-  isUnjudged?: boolean
-  isSetUpAnew?: boolean
+  isUnjudged: boolean
+  isSetUpAnew: boolean
   /** All that is not given back is at factory defaults. */
-  leavesDefaults?: boolean
+  leavesDefaults: boolean
 }
 
 const configurationDebtors: readonly Debtor[] = ['functionTest', 'diagnostics', 'calibrationPlan']
@@ -87,6 +91,11 @@ export const useOwedSettings = defineStore('owedSettings', () => {
   let isGivingBack = false
 
   const findAll = (instrument: Instrument) => debts.value[unitOf(instrument)] ?? {}
+  /** What is to be given back. Nobody knows that of a debt that waits to be judged. */
+  function findOwed(instrument: Instrument, debtor: Debtor): Debt | undefined {
+    const debt = findAll(instrument)[debtor]
+    return debt?.isUnjudged ? undefined : debt
+  }
 
   async function keep(instrument: Instrument, changed: Debts): Promise<void> {
     const unit = unitOf(instrument)
@@ -129,11 +138,13 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       if (failure && !(mayBeRefused && isRefusal(failure))) throw failure
     }
 
-    const { settings, endScript, isSaved, sentSince } = debt
+    const { settings, mark, endScript, isSaved, sentSince } = debt
     if (endScript) await take('', () => run(endScript))
     let isLastTaken = true
     for (const { group, standIn, before, failureText } of settings) {
       if (Object.keys(before).length === 0) continue
+      // Without its mark, a half restored plan would pass for one that was set up anew.
+      if (!standIn && mark?.[group] && notTaken.length > 0) continue
       isLastTaken = await take(failureText, () =>
         standIn ? instrument.configure({ [group]: before }, false) : restoreGroup(instrument, group, before),
       )
@@ -146,11 +157,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
   }
 
   return {
-    /** Whether something is to be given back, which is not known of a debt that waits to be judged. */
-    isOwed(instrument: Instrument, debtor: Debtor): boolean {
-      const debt = findAll(instrument)[debtor]
-      return debt !== undefined && !debt.isUnjudged
-    },
+    isOwed: (instrument: Instrument, debtor: Debtor) => findOwed(instrument, debtor) !== undefined,
     strikeOut,
 
     /** Before the first change, for a command whose reply is lost may have been carried out. Fails if nothing can be read. */
@@ -168,7 +175,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         if (present[group]) Object.assign(present[group], before)
       }
       const settings = borrowed
-        .map(loan => ({ ...loan, before: pick(present[loan.group], name => !loan.standIn || name in loan.standIn) }))
+        .map(loan => ({ ...loan, before: pick(present[loan.group], name => isLent(instrument, loan, name)) }))
         .filter(({ before }) => Object.keys(before).length > 0)
       takeInHand(instrument)
       const sentSince = findAll(instrument)[debtor]?.sentSince ?? []
@@ -179,9 +186,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     async mark(instrument: Instrument, debtor: Debtor, mark: Record<string, Values>): Promise<void> {
       const debt = findAll(instrument)[debtor]
       if (!debt) return
-      const hasStandIns = debt.settings.every(
-        ({ group, standIn }) => standIn !== undefined && has(instrument, group, standIn),
-      )
+      const hasStandIns = debt.settings.every(({ group, standIn }) => standIn && has(instrument, group, standIn))
       await keep(instrument, { [debtor]: { ...debt, mark, hasStandIns } })
     },
 
@@ -217,30 +222,28 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       const open: OpenDebt[] = []
       for (const debtor of (Object.keys(findAll(instrument)) as Debtor[]).reverse()) {
         const debt = findAll(instrument)[debtor]!
-        const isBack = isNew || debt.isUnjudged
-        debt.isUnjudged = isBack && !(await hasTold(instrument, debt))
-        if (debt.isUnjudged) {
-          open.push({ debtor, isUnjudged: true })
-          continue
-        }
-        if (isBack && hasAllBack(instrument, debt)) {
+        const isBack = isNew || debt.isUnjudged === true
+        const isUnjudged = isBack && !(await hasTold(instrument, debt))
+        const isJudged = isBack && !isUnjudged
+        debt.isUnjudged = isUnjudged
+        if (isJudged && hasAllBack(instrument, debt)) {
           await strikeOut(instrument, [debtor])
           continue
         }
-        if (isBack) debt.settings = leaveOutOthers(instrument, debt)
-        // Or nothing is left to be given back.
-        const isSetUpAnew = isBack && (!hasMark(instrument, debt) || hasAllBack(instrument, debt))
-        open.push({ debtor, isSetUpAnew, leavesDefaults: Boolean(debt.endScript || debt.isSaved) })
+        if (isJudged) debt.settings = leaveOutOthers(instrument, debt)
+        const isSetUpAnew = isJudged && !hasMark(instrument, debt)
+        open.push({ debtor, isUnjudged, isSetUpAnew, leavesDefaults: Boolean(debt.endScript || debt.isSaved) })
       }
       return open
     },
 
     /** For an instrument that takes commands. All stays owed until every command was taken; gives those that were not. */
     async giveBack(instrument: OrvexInstrument, debtor: Debtor): Promise<NotTaken[]> {
-      const debt = findAll(instrument)[debtor]
-      if (!debt || debt.isUnjudged) return []
+      const debt = findOwed(instrument, debtor)
+      if (!debt) return []
       // Cut off behind the script, it would look like an instrument that was set up anew.
-      if (debt.endScript) await keep(instrument, { [debtor]: { ...debt, mark: undefined } })
+      const mark = debt.endScript ? undefined : debt.mark
+      await keep(instrument, { [debtor]: { ...debt, mark, isHalfBack: true } })
       isGivingBack = true
       const notTaken = await send(instrument, debt).finally(() => (isGivingBack = false))
       if (notTaken.length === 0) await strikeOut(instrument, [debtor])
@@ -250,14 +253,9 @@ export const useOwedSettings = defineStore('owedSettings', () => {
   }
 })
 
-function isReadable(debt: unknown): debt is Debt {
+function isReadable(debt: unknown): boolean {
   if (!isPlainRecord(debt) || !Array.isArray(debt.settings) || !Array.isArray(debt.sentSince)) return false
-  const isLoan = (loan: unknown) =>
-    isPlainRecord(loan) &&
-    typeof loan.group === 'string' &&
-    isPlainRecord(loan.standIn ?? {}) &&
-    isPlainRecord(loan.before)
-  return debt.settings.every(isLoan) && Object.values(debt.mark ?? {}).every(isPlainRecord)
+  return debt.settings.every(loan => isPlainRecord(loan) && isPlainRecord(loan.before))
 }
 
 /** Whether all is known that the debt is judged by. One damaged reply during the connect leaves out a whole group. */
@@ -275,11 +273,12 @@ async function hasTold(instrument: OrvexInstrument, { settings, mark = {} }: Deb
 const hasAllBack = (instrument: Instrument, { settings, endScript }: Debt) =>
   !endScript && settings.every(({ group, before }) => has(instrument, group, before))
 
-/** Or, in its place, what was already given back. */
-const hasMark = (instrument: Instrument, { mark = {}, settings }: Debt) =>
+/** Or, in its place, what was already given back. Of a whole plan the mark goes last. */
+const hasMark = (instrument: Instrument, { mark = {}, settings, isHalfBack }: Debt) =>
   Object.entries(mark).every(([group, values]) => {
-    const back = settings.filter(loan => loan.group === group).map(({ before }) => before)
-    return Object.keys(values).every(name => hasOneOf(instrument, group, name, [values, ...back]))
+    const back = settings.filter(loan => isHalfBack && loan.standIn && loan.group === group)
+    const sources = [values, ...back.map(({ before }) => before)]
+    return Object.keys(values).every(name => hasOneOf(instrument, group, name, sources))
   })
 
 /** Without the values that somebody has set in place of the stand-ins, or of what was already given back. */
@@ -291,7 +290,12 @@ function leaveOutOthers(instrument: Instrument, { settings, hasStandIns, endScri
   }))
 }
 
-/** Only what differs: some of a group may be there to be read only. */
+/** Of a whole group all that can be set: newer firmware may tell more. */
+function isLent({ protocol }: OrvexInstrument, { group, standIn }: BorrowedSettings, name: string): boolean {
+  return standIn ? name in standIn : findProtocolFunction(protocol, setterOf(group))?.hasParameter(name) === true
+}
+
+/** Only what differs: the others need no command. */
 async function restoreGroup(instrument: OrvexInstrument, group: string, before: Values): Promise<void> {
   const present = await rereadGroup(instrument, group)
   const changed = pick(before, name => present[name] !== before[name])

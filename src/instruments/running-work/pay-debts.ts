@@ -38,6 +38,8 @@ async function pay(instrument: OrvexInstrument): Promise<void> {
     }
     const giveBack = async () => (await owed.giveBack(instrument, debtor)).length === 0
     if (await runningWork.run({ name: debtor, needs: 'instrument', isBrief: true }, giveBack)) {
+      // A plan that was made while it was owed shows the calibration's settings.
+      if (debtor === 'calibrationPlan') useInstrumentStore().settingsRevision++
       if (leavesDefaults) warnOfWork(say('defaultsLeft'))
       else reportSuccess(say('undone'), LogMap.COMMAND_OK)
       continue
