@@ -608,18 +608,23 @@ test('a Pellix2 that tells more than can be set gets its plan back', async () =>
   expect(readInstrument(application)).toMatchObject(ownPellix2)
 })
 
-test('a plan that was made of a calibration’s settings is made anew when they are given back', async () => {
-  const application = await openApplication('pellix2', earlierPlans.pellix2)
-  const { host, connect } = application
-  await settle(calibrate())
-  host.pull()
-  host.conduct = command => (command === 'GETSENS' ? { silent: true } : undefined)
-  await connect()
-  await settle(openPlan(application))
-  host.conduct = () => undefined
-  await settle(openPlan(application))
-  expect(listPlanned().join()).toContain('SETVEL,SR=8,')
-})
+test.each(['GETSENS', 'SETVEL'])(
+  'a plan that was made of a calibration’s settings is made anew when they are given back, after a lost %s',
+  async lost => {
+    const application = await openApplication('pellix2', earlierPlans.pellix2)
+    const { host, connect } = application
+    await settle(calibrate())
+    host.pull()
+    host.conduct = command => (command.startsWith(lost) ? { silent: true } : undefined)
+    await connect()
+    await settle(openPlan(application))
+    host.conduct = () => undefined
+    // By the card that covers the page.
+    if (useInstrumentStore().isStreamingCalibration) await settle(stopCompassCalibration())
+    await settle(openPlan(application))
+    expect(listPlanned().join()).toContain('SETVEL,SR=8,')
+  },
+)
 
 test('what is stored of a debt in another form is struck out, with a word to the user, and the others are paid', async () => {
   const application = await openApplication('ondrel2', [...earlierPlans.ondrel2, 'SETUSER,HX=0,HY=0', 'SETPLAN,FN=""'])

@@ -246,7 +246,11 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       await keep(instrument, { [debtor]: { ...debt, mark, isHalfBack: true } })
       isGivingBack = true
       const notTaken = await send(instrument, debt).finally(() => (isGivingBack = false))
-      if (notTaken.length === 0) await strikeOut(instrument, [debtor])
+      if (notTaken.length === 0) {
+        await strikeOut(instrument, [debtor])
+        // A plan may have been made of the calibration's settings since a try that failed.
+        if (debt.isHalfBack && debtor === 'calibrationPlan') useInstrumentStore().settingsRevision++
+      }
       if (debt.endScript || debt.isSaved) await rereadSettings(instrument)
       return notTaken
     },
