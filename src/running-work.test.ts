@@ -584,6 +584,21 @@ test.each([
   expect(readInstrument(application)).toMatchObject(expected)
 })
 
+test('a line that is typed before a debt can be judged does not bring an old plan back over a new one', async () => {
+  const application = await meet(kinds['a calibration of a Pellix2'])
+  const { host, simulated, connect } = application
+  host.pull()
+  simulated.enter('command')
+  for (const line of planOfSameName.with(1, 'SETPLAN,FN="NEW"')) simulated.answer(line, false)
+  host.conduct = command => (command === 'GETPLAN' ? { silent: true } : undefined)
+  await connect()
+  await expectAtRest()
+  host.conduct = () => undefined
+  await settle(runScript('SETPLAN,SA=30'))
+  await settle(openPlan(application))
+  expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"NEW"', 'PLAN SA': '30', 'VEL SR': '4' })
+})
+
 test.each([{ silent: true }, { refusal: error() }])(
   'a Pellix2 with an unknown setting is not calibrated: %o',
   async how => {

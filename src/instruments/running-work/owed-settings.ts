@@ -196,9 +196,10 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       if (!settingLine.test(line)) return
       for (const debtor of configurationDebtors) {
         const debt = findAll(instrument)[debtor]
-        // The mark may be gone by this line.
-        if (debt)
-          await keep(instrument, { [debtor]: { ...debt, mark: undefined, sentSince: [...debt.sentSince, line] } })
+        if (!debt) continue
+        // The mark may be gone by this line. A debt that waits to be judged needs it all the same.
+        const mark = debt.isUnjudged ? debt.mark : undefined
+        await keep(instrument, { [debtor]: { ...debt, mark, sentSince: [...debt.sentSince, line] } })
       }
     },
 
