@@ -1,3 +1,4 @@
+import { connectingStatusMessages } from '../connection/connecting-status-messages'
 import { defineMessages } from '../messages'
 
 /** Cards that lie over a page while it can't be used. */
@@ -12,6 +13,7 @@ export const guardPageMessages = defineMessages({
     zh: '前往连接页面',
   },
 
+  'noInstrumentConnected.connecting': connectingStatusMessages['connectingStatus.pleaseWait'],
   'noInstrumentConnected.noInstrumentConnected': {
     en: 'No instrument connected',
     de: 'Kein Gerät verbunden',
