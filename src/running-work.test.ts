@@ -660,7 +660,9 @@ test('what is stored of a debt in another form is struck out, with a word to the
       settings: [{ group: 'user', standIn: { hardIronX: 0 }, failureText: '', before: { hardIronX: 7 } }],
       sentSince: [],
     },
+    calibrationPlan: { settings: [], sentSince: [], mark: { plan: null } },
     probe: 'DEP01',
+    spectrum: null,
   }
   await settle(createDebtBook('owedSettings').write(unit, debts))
   restart()

@@ -109,7 +109,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
 
   /** The present settings are the wanted ones. */
   async function strikeOut(instrument: Instrument, debtors = configurationDebtors): Promise<void> {
-    const struck = debtors.filter(debtor => findAll(instrument)[debtor])
+    const struck = debtors.filter(debtor => findAll(instrument)[debtor] !== undefined)
     if (struck.length > 0) await keep(instrument, Object.fromEntries(struck.map(debtor => [debtor, undefined])))
   }
 
@@ -259,8 +259,11 @@ export const useOwedSettings = defineStore('owedSettings', () => {
 })
 
 function isReadable(debt: unknown): boolean {
-  if (!isPlainRecord(debt) || !Array.isArray(debt.settings) || !Array.isArray(debt.sentSince)) return false
-  return debt.settings.every(loan => isPlainRecord(loan) && isPlainRecord(loan.before))
+  if (!isPlainRecord(debt)) return false
+  const { settings, sentSince, mark = {} } = debt
+  if (!Array.isArray(settings) || !Array.isArray(sentSince) || !isPlainRecord(mark)) return false
+  const isLoan = (loan: unknown) => isPlainRecord(loan) && typeof loan.group === 'string' && isPlainRecord(loan.before)
+  return settings.every(isLoan) && Object.values(mark).every(isPlainRecord)
 }
 
 /** Whether all is known that the debt is judged by. One damaged reply during the connect leaves out a whole group. */
