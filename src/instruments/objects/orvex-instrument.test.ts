@@ -102,6 +102,13 @@ describe('initialize', () => {
   })
 })
 
+test('a late answer to the command before is not taken for the state', async () => {
+  await connect()
+  link.answers.INQ = vi.fn().mockReturnValueOnce(ok()).mockReturnValue(ok('2'))
+  await instrument.inquireState()
+  expect(instrument.eState.value).toBe('Command')
+})
+
 describe('wake-up', () => {
   test.each([
     [undefined, 55_000, false],

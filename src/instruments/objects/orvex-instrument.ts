@@ -69,7 +69,13 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
 
   async inquireState(skipBreak?: boolean): Promise<void> {
     const request = this.#buildPlain(this.protocol.inquireState)
-    this.state.value = (await this.executeCommand(request, { skipBreak })) as number
+    let state = await this.executeCommand(request, { skipBreak })
+    if (typeof state !== 'number') {
+      // A late answer to the command before. Its own comes in the meantime.
+      await sleep(beforeRetryMs)
+      state = await this.executeCommand(request, { skipBreak })
+    }
+    this.state.value = state as number
   }
 
   async readLog(name: string): Promise<unknown> {
