@@ -9,7 +9,8 @@ export default defineConfig({
   base: './',
   plugins: [
     vue({ template: { transformAssetUrls } }),
-    quasar({ sassVariables: fileURLToPath(new URL('./src/components/theme/quasar-variables.sass', import.meta.url)) }),
+    // Not by its path: that stands between quotes in the styles, and a folder's name may hold one.
+    quasar({ sassVariables: '@/components/theme/quasar-variables.sass' }),
     billOfMaterials(),
   ],
   define: { __APP_VERSION__: JSON.stringify(packageJson.version) },
