@@ -57,8 +57,9 @@ export async function openX11(display = process.env.DISPLAY ?? ''): Promise<X11>
   const findBelow = async (window: number, processId: number): Promise<number | undefined> => {
     const property = await ask(requestCode.getProperty, 0, words(window, processIdAtom, 0, 0, 1))
     const isOurs = property.length >= 36 && property.readUInt32LE(32) === processId
-    // The browser has helper windows of one pixel or so that are never shown; the page's window has a class.
-    if (isOurs && (await ask(requestCode.getProperty, 0, words(window, classAtom, 0, 0, 1))).length > 32) return window
+    // The browser has helper windows that are never shown; the class of the page's window names its address.
+    const readClass = () => ask(requestCode.getProperty, 0, words(window, classAtom, 0, 0, 8))
+    if (isOurs && (await readClass()).includes('app.localhost')) return window
     const tree = await ask(requestCode.queryTree, 0, words(window))
     for (let offset = 32; offset < tree.length; offset += 4) {
       // A window may vanish while we look.
