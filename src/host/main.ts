@@ -100,7 +100,12 @@ async function openWindow(port: number): Promise<void> {
     },
   })
   const timer = setTimeout(() => console.log(waitingAdvice), patienceMs)
-  window = await Promise.race([opening, endedEarly]).finally(() => clearTimeout(timer))
+  window = await Promise.race([opening, endedEarly])
+    .catch(error => {
+      if (error.message === 'Not allowed') console.log(rulesAdvice)
+      throw error
+    })
+    .finally(() => clearTimeout(timer))
   console.log('Quorvane is open.')
   // Closing the window ends the browser, and the browser's end is the application's.
   void started.ended.then(({ isOrderly }) => (isOrderly ? end(0) : endedEarly.catch(fail)))
@@ -110,7 +115,9 @@ const restartAdvice =
   'It started itself anew, out of reach. Start Quorvane from an ordinary Command Prompt, not "as administrator".'
 const waitingAdvice = `Quorvane is not open yet. On a slow machine this may take longer.
 If it stays so, your company's rules for the browser may forbid it: end this program
-with Ctrl+C, and name the program of another browser in QUORVANE_BROWSER.`
+with Ctrl+C, and name the program of another Chrome, Chromium or Edge in QUORVANE_BROWSER.`
+const rulesAdvice = `Your company's rules for this browser seem to forbid it: name the program of another
+Chrome, Chromium or Edge in QUORVANE_BROWSER.`
 
 const getVersions = (engine: string) => ({ shell: __APP_VERSION__, runtime: process.versions.node, engine })
 
