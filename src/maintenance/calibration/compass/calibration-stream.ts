@@ -1,3 +1,4 @@
+import { isRefusal } from '@/engine/replies/reply-lines'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
@@ -36,6 +37,8 @@ export function createCalibrationStream(instrument: Instrument, putBack: () => P
         isOpen = true
       } catch (failure) {
         reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
+        // Its reply may be lost: one that measures takes none of its settings back.
+        if (!isRefusal(failure)) await live.stopStreaming().catch(() => undefined)
         await restoreInstrument()
       }
       return isOpen

@@ -153,14 +153,17 @@ it.each([
 })
 
 it.each([
-  ['GETUSER', []],
-  ['SETUSER', [zeroing, restoring]],
-  ['COMPASSCONT', [zeroing, restoring]],
-])('collects nothing for a calibration when %s is refused', async (keyword, changes) => {
-  const { procedure, state, refuse, simulated, told, listChanges } = await openTab()
-  refuse(keyword)
+  ['GETUSER', 'refused', { refusal: error() }, []],
+  ['SETUSER', 'refused', { refusal: error() }, [zeroing, restoring]],
+  ['COMPASSCONT', 'refused', { refusal: error() }, [zeroing, restoring]],
+  // It measures, and its late answer must not pass for that to the old offsets.
+  ['COMPASSCONT', 'answered late', { delayMs: 5000 }, [zeroing, restoring]],
+])('collects nothing for a calibration when %s is %s', async (keyword, _, conduct, changes) => {
+  const { procedure, state, host, simulated, told, listChanges } = await openTab()
+  host.conduct = command => (command.split(',')[0] === keyword ? conduct : undefined)
   await settle(procedure.start())
   expect([state.step, simulated.state, listChanges()]).toEqual([Step.Collect, 'command', changes])
+  expect(simulated.settings.get('USER')?.get('HX')?.value).toBe('7')
   expect(told).toContain('Failed to start compass calibration.')
 })
 
