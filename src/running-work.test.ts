@@ -599,25 +599,31 @@ test('a line that is typed before a debt can be judged does not bring an old pla
   expect(readInstrument(application)).toMatchObject({ 'PLAN FN': '"NEW"', 'PLAN SA': '30', 'VEL SR': '4' })
 })
 
-test.each([{ silent: true }, { refusal: error() }])(
-  'a Pellix2 with an unknown setting is not calibrated: %o',
-  async how => {
-    const application = await openApplication('pellix2', earlierPlans.pellix2)
-    const { host, connect, listCommands } = application
-    await settle(useConnectionStore().disconnect())
-    host.conduct = command => (command === 'GETVEL' ? how : undefined)
-    await connect()
-    await settle(calibrate())
-    await expectAtRest()
-    expect(listCommands().join()).not.toContain('LOADDEFAULT')
-    expect(readInstrument(application)).toMatchObject({ ...ownPellix2, state: 'command' })
-  },
-)
-
-test('a Pellix2 that tells more than can be set gets its plan back', async () => {
+test.each([
+  ['GETVEL', { silent: true }],
+  ['GETVEL', { refusal: error() }],
+  ['GETSYNC', { damageAt: 20 }],
+])('a Pellix2 with an unknown setting is not calibrated: %s %o', async (query, how) => {
   const application = await openApplication('pellix2', earlierPlans.pellix2)
-  application.simulated.settings.get('VEL')!.set('NEWER', { value: '1' })
+  const { host, connect, listCommands } = application
+  await settle(useConnectionStore().disconnect())
+  host.conduct = command => (command === query ? how : undefined)
+  await connect()
   await settle(calibrate())
+  await expectAtRest()
+  expect(listCommands().join()).not.toContain('LOADDEFAULT')
+  expect(readInstrument(application)).toMatchObject({ ...ownPellix2, state: 'command' })
+})
+
+test.each([
+  ['another setting', 'VEL', 'NEWER'],
+  ['another value', 'SENS', 'DF'],
+])('a Pellix2 whose newer firmware tells %s is calibrated, and gets its plan back', async (_, group, name) => {
+  const application = await openApplication('pellix2', earlierPlans.pellix2)
+  application.simulated.settings.get(group)!.set(name, { value: '9' })
+  await application.connect()
+  await settle(calibrate())
+  expect(application.simulated.state).toBe('measuring')
   await settle(stopCompassCalibration())
   await expectAtRest()
   expect(readInstrument(application)).toMatchObject(ownPellix2)

@@ -168,7 +168,14 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       terms: Terms = {},
     ): Promise<void> {
       const present: Record<string, Values> = {}
-      for (const { group } of borrowed) present[group] ??= { ...(await rereadGroup(instrument, group)) }
+      const read = ({ group, standIn }: BorrowedSettings) =>
+        rereadGroup(instrument, group).catch(failure => {
+          // A whole group that is not understood, as at the connect: newer firmware may know more values.
+          const isUnknown = !standIn && !(group in instrument.config.value)
+          if (isUnknown && String(failure).includes('is not a valid value')) return {}
+          throw failure
+        })
+      for (const loan of borrowed) present[loan.group] ??= { ...(await read(loan)) }
       // What is owed already was never given back, and its stand-in would now pass for it.
       const owed = Object.values(findAll(instrument)).filter(debt => !debt.isUnjudged || hasMark(instrument, debt))
       for (const { group, before } of owed.flatMap(({ settings }) => settings)) {
