@@ -98,7 +98,7 @@ interface Kind {
 
 const earlierProfiles = [
   'SETPLAN,FN="DEP01",MIAVG=900',
-  'SETAVG,AI=120',
+  'SETAVG,AI=120,NC=12',
   'SETINST,LED="ON24H"',
   'SETUSER,POFF=9.5,HX=7,HY=-3,HZ=35',
   'SAVE,ALL',
@@ -128,7 +128,7 @@ const functionTest = {
   page: 'testInstrument',
   begin: beginFunctionTest,
   stop: liveStop,
-  leaves: { ...nameBack, 'PLAN MIAVG': '900', 'AVG AI': '120' },
+  leaves: { ...nameBack, 'PLAN MIAVG': '900', 'AVG AI': '120', 'AVG NC': '12' },
 } as const
 const diagnostics = {
   fates: trial,
@@ -569,7 +569,12 @@ const planOfSameName = ['LOADDEFAULT,CONFIG', 'SETPLAN,FN="DEP01"', 'SETVEL,SR=4
 
 test.each([
   ['a function test', 'another plan', anotherPlan, {}],
-  ['a function test', 'another interval', ['SETPLAN,MIAVG=300'], { 'AVG AI': '120', 'AVG NPING': '30' }],
+  [
+    'a function test',
+    'another interval',
+    ['SETPLAN,MIAVG=300'],
+    { 'AVG AI': '120', 'AVG NPING': '30', 'AVG NC': '12' },
+  ],
   ['a calibration of a Pellix2', 'a plan of the same name', planOfSameName, {}],
 ] as const)('after half undone %s, %s that was set elsewhere stays', async (name, _, lines, givenBack) => {
   const application = await meet(kinds[name])
@@ -676,6 +681,8 @@ test('what is stored of a debt in another form is struck out, with a word to the
   await expectAtRest()
   expect(readInstrument(application)).toMatchObject({ ...nameBack, 'USER HX': '7' })
   expect(user.told.filter(message => message.includes('check them in the plan'))).toHaveLength(1)
+  // That function test owes single settings only, though it has put all to defaults.
+  expect(user.told.join()).toContain('at factory defaults')
   user.told.length = 0
   await connect()
   await expectAtRest()

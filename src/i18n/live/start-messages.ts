@@ -28,15 +28,6 @@ export const startMessages = {
     ja: '機能テストを停止すると、機器は元の設定に戻ります。',
     zh: '停止功能测试后，仪器将恢复到初始配置。',
   },
-  'StartData.restStaysAtDefaults': {
-    en: 'This brings back the intervals, the number of pings and the file name. The rest of a plan stays at its defaults: test first, or save the plan to a file.',
-    de: 'Das stellt die Intervalle, die Anzahl der Pings und den Dateinamen wieder her. Der Rest eines Plans bleibt auf den Standardwerten: Testen Sie zuerst oder speichern Sie den Plan in einer Datei.',
-    fr: 'Cela rétablit les intervalles, le nombre de pings et le nom de fichier. Le reste d’un plan garde les valeurs par défaut : testez d’abord, ou enregistrez le plan dans un fichier.',
-    es: 'Así se recuperan los intervalos, el número de pings y el nombre de archivo. El resto de un plan queda con los valores predeterminados: haga primero la prueba o guarde el plan en un archivo.',
-    pt: 'Isso recupera os intervalos, o número de pings e o nome do arquivo. O restante de um plano fica com os valores padrão: teste primeiro ou salve o plano em um arquivo.',
-    ja: '元に戻るのは間隔、ピング数、ファイル名です。計画のその他の設定は既定値のままになります。先にテストするか、計画をファイルに保存してください。',
-    zh: '恢复的是间隔、脉冲数和文件名。计划的其余设置将保持默认值：请先测试，或将计划保存到文件。',
-  },
   'StartData.pellix2AsSetUp': {
     en: 'A Pellix Gen2, however, is tested as it is set up, at its own interval. Only the file name comes back: serial output stays on, and the light may be off.',
     de: 'Ein Pellix Gen2 wird jedoch so getestet, wie er eingestellt ist, mit seinem eigenen Intervall. Nur der Dateiname wird wiederhergestellt: Die serielle Ausgabe bleibt an, und die LED kann aus sein.',

@@ -127,10 +127,9 @@ export const useOwedSettings = defineStore('owedSettings', () => {
 
   async function send(instrument: OrvexInstrument, debt: Debt): Promise<NotTaken[]> {
     const notTaken: NotTaken[] = []
-    async function take(lead: string, command: () => Promise<unknown>): Promise<boolean> {
+    async function take(lead: string, command: () => Promise<unknown>): Promise<void> {
       const failed = await attempt(instrument, command)
       if (failed) notTaken.push({ lead, ...failed })
-      return !failed
     }
 
     async function run(script: string, mayBeRefused = false) {
@@ -140,19 +139,19 @@ export const useOwedSettings = defineStore('owedSettings', () => {
 
     const { settings, mark, endScript, isSaved, sentSince } = debt
     if (endScript) await take('', () => run(endScript))
-    let isLastTaken = true
     for (const { group, standIn, before, failureText } of settings) {
       if (Object.keys(before).length === 0) continue
       // Without its mark, a half restored plan would pass for one that was set up anew.
-      if (!standIn && mark?.[group] && notTaken.length > 0) continue
-      isLastTaken = await take(failureText, () =>
+      const holdsMark = !standIn && Object.keys(mark?.[group] ?? {}).some(name => name in before)
+      if (holdsMark && notTaken.length > 0) continue
+      await take(failureText, () =>
         standIn ? instrument.configure({ [group]: before }, false) : restoreGroup(instrument, group, before),
       )
     }
     // Another order may make one of them impossible, which must not keep the debt open for ever.
     for (const line of sentSince) await take('', () => run(line, true))
-    // Saved without its file name, which comes last, the instrument would record nothing when it is deployed.
-    if (isSaved && isLastTaken) await take('Could not save settings: ', () => instrument.saveSettings())
+    // Half a plan would take the place of the whole one that is saved. Without its file name it would record nothing.
+    if (isSaved && notTaken.length === 0) await take('Could not save settings: ', () => instrument.saveSettings())
     return notTaken
   }
 
@@ -182,7 +181,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         if (present[group]) Object.assign(present[group], before)
       }
       const settings = borrowed
-        .map(loan => ({ ...loan, before: pick(present[loan.group], name => isLent(instrument, loan, name)) }))
+        .map(loan => ({ ...loan, before: pick(present[loan.group], name => isLent(instrument, borrowed, loan, name)) }))
         .filter(({ before }) => Object.keys(before).length > 0)
       takeInHand(instrument)
       const sentSince = findAll(instrument)[debtor]?.sentSince ?? []
@@ -193,7 +192,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     async mark(instrument: Instrument, debtor: Debtor, mark: Record<string, Values>): Promise<void> {
       const debt = findAll(instrument)[debtor]
       if (!debt) return
-      const hasStandIns = debt.settings.every(({ group, standIn }) => standIn && has(instrument, group, standIn))
+      const hasStandIns = debt.settings.every(({ group, standIn = {} }) => has(instrument, group, standIn))
       await keep(instrument, { [debtor]: { ...debt, mark, hasStandIns } })
     },
 
@@ -240,7 +239,9 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         }
         if (isJudged) debt.settings = leaveOutOthers(instrument, debt)
         const isSetUpAnew = isJudged && !hasMark(instrument, debt)
-        open.push({ debtor, isUnjudged, isSetUpAnew, leavesDefaults: Boolean(debt.endScript || debt.isSaved) })
+        // An earlier version lent no whole groups for a function test, and left the rest of the plan at defaults.
+        const leavesDefaults = Boolean(debt.endScript || (debt.isSaved && debt.settings.every(loan => loan.standIn)))
+        open.push({ debtor, isUnjudged, isSetUpAnew, leavesDefaults })
       }
       return open
     },
@@ -301,13 +302,23 @@ function leaveOutOthers(instrument: Instrument, { settings, hasStandIns, endScri
   if (!hasStandIns || endScript) return settings
   return settings.map(loan => ({
     ...loan,
-    before: pick(loan.before, name => hasOneOf(instrument, loan.group, name, [loan.standIn ?? {}, loan.before])),
+    before: pick(
+      loan.before,
+      name => !loan.standIn || hasOneOf(instrument, loan.group, name, [loan.standIn, loan.before]),
+    ),
   }))
 }
 
-/** Of a whole group all that can be set: newer firmware may tell more. */
-function isLent({ protocol }: OrvexInstrument, { group, standIn }: BorrowedSettings, name: string): boolean {
-  return standIn ? name in standIn : findProtocolFunction(protocol, setterOf(group))?.hasParameter(name) === true
+/** Of a whole group all that can be set, for newer firmware may tell more, and that is not lent by itself. */
+function isLent(
+  { protocol }: OrvexInstrument,
+  borrowed: readonly BorrowedSettings[],
+  { group, standIn }: BorrowedSettings,
+  name: string,
+): boolean {
+  if (standIn) return name in standIn
+  if (borrowed.some(loan => loan.group === group && name in (loan.standIn ?? {}))) return false
+  return findProtocolFunction(protocol, setterOf(group))?.hasParameter(name) === true
 }
 
 /** Only what differs: the others need no command. */

@@ -12,12 +12,18 @@ const wholeConfiguration = { allConfiguration: true }
 
 const interval = { failureText: 'Could not set measurement interval: ' }
 const filename = { group: 'plan', standIn: { filename: '' }, failureText: 'Could not restore data filename: ' }
+/** All else that a plan writes, in the order in which it is saved. What a model doesn't have is passed over. */
+const plannedGroups = [
+  ...['plan', 'externalSensor', 'softwareMetaData', 'inductiveModem', 'avg', 'telemetryAvg', 'avgZCell'],
+  ...['burst', 'burstHR', 'telemetryBurst', 'waveProcessing', 'waveTelemetry'],
+]
 /** In the order in which they are given back. */
 const borrowedFromProfiler: readonly BorrowedSettings[] = [
   { group: 'plan', standIn: { profileInterval: 1 }, ...interval },
   { group: 'avg', standIn: { averageInterval: 1, numPings: 1 }, ...interval },
   { group: 'plan', standIn: { serialOutputEnabled: true }, failureText: 'Could not set serial output: ' },
   { group: 'spectrumSettings', standIn: { enable: false }, failureText: 'Could not disable spectrum: ' },
+  ...plannedGroups.map(group => ({ group, failureText: 'Could not restore the plan: ' })),
   filename,
 ]
 
@@ -50,7 +56,7 @@ export function useFunctionTestConfig(instrument: Instrument | undefined) {
     return true
   }
 
-  /** All else keeps the factory default that the test gave it. False when a command was not taken: it stays owed. */
+  /** False when a command was not taken: it stays owed. */
   async function resetToInitialConfig(): Promise<boolean> {
     const notTaken = await owed.giveBack(live, 'functionTest')
     for (const { lead, reason, cause } of notTaken) {

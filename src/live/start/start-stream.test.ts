@@ -85,14 +85,14 @@ test.each([
   expect(useTestInstrumentStore().isInstrumentConfigAltered).toBe(false)
 })
 
-test('the guard card undoes a function test too, and the defaults that stay are known afterwards', async () => {
+test('the guard card undoes a function test too, and the whole plan is back and known afterwards', async () => {
   const { instrument, request, takeCommands } = await connect('ondrel2')
   await instrument.configure({ avg: { numCells: 7 } }, false)
   await startFunctionTest(request)
   takeCommands()
   await stopDataStream()
-  expect(takeCommands()).toEqual([...restoring, 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG'])
-  expect(instrument.config.value).toMatchObject({ plan: { filename: 'DEP01' }, avg: { numCells: 20 } })
+  expect(takeCommands()).toEqual([...restoring, 'SETAVG,NC=7', 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG'])
+  expect(instrument.config.value).toMatchObject({ plan: { filename: 'DEP01' }, avg: { numCells: 7 } })
 })
 
 test('a file name that can not be cleared ends the test, and all is given back', async () => {
@@ -103,8 +103,9 @@ test('a file name that can not be cleared ends the test, and all is given back',
   refused.add('SETPLAN,FN=""')
   await startFunctionTest(request)
   await leaveLiveDataPage()
-  expect(takeCommands()).toEqual([...testSetUp.slice(0, 2), ...restoring, 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG'])
-  expect(instrument.config.value).toMatchObject({ avg: { numCells: 20 } })
+  const plan = ['SETAVG,NC=7', 'SETPLAN,FN="DEP01"', 'SAVE,CONFIG']
+  expect(takeCommands()).toEqual([...testSetUp.slice(0, 2), ...restoring, ...plan])
+  expect(instrument.config.value).toMatchObject({ avg: { numCells: 7 } })
   expect(told).toEqual([expect.stringMatching(/^Could not clear data filename: ./)])
 })
 
@@ -117,16 +118,22 @@ test('a refused save is told', async () => {
   expect(told).toEqual([expect.stringMatching(/^Could not save settings: ./)])
 })
 
-test('without its file name the instrument is not saved, and leaving the page tries again', async () => {
-  const { instrument, request, refused, takeCommands } = await connect('ondrel2')
-  await startFunctionTest(request)
-  refused.add('SETPLAN,FN="DEP01"')
-  await stopLiveData(instrument, 'Failed')
-  expect(takeCommands()).not.toContain('SAVE,CONFIG')
-  refused.clear()
-  await leaveLiveDataPage()
-  expect(takeCommands().at(-1)).toBe('SAVE,CONFIG')
-})
+test.each(['SETPLAN,FN="DEP01"', 'SETSPECTRUM,EN=1'])(
+  'after a refused %s half a plan is not saved, and leaving the page tries again',
+  async command => {
+    const { instrument, request, refused, takeCommands } = await connect('ondrel2')
+    await instrument.configure({ plan: { salinity: 12 } }, false)
+    await startFunctionTest(request)
+    refused.add(command)
+    await stopLiveData(instrument, 'Failed')
+    const commands = takeCommands()
+    expect(commands).toContain('SETPLAN,SA=12')
+    expect(commands).not.toContain('SAVE,CONFIG')
+    refused.clear()
+    await leaveLiveDataPage()
+    expect(takeCommands().at(-1)).toBe('SAVE,CONFIG')
+  },
+)
 
 test('a refused start closes its recording, is told, and is undone on leaving', async () => {
   const { request, refused, takeCommands } = await connect('ondrel2')
