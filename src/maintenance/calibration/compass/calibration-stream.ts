@@ -33,12 +33,14 @@ export function createCalibrationStream(instrument: Instrument, putBack: () => P
       setCalibrating(live, true)
       try {
         await prepare()
-        stopListening = await startCompassStream(live, listener)
+        stopListening = await startCompassStream(live, listener).catch(async failure => {
+          // Its reply may be lost: one that measures takes none of its settings back.
+          if (!isRefusal(failure)) await live.stopStreaming().catch(() => undefined)
+          throw failure
+        })
         isOpen = true
       } catch (failure) {
         reportFailure(failure, LogMap.START_CALIBRATION_FAILED, 'Failed to start compass calibration.')
-        // Its reply may be lost: one that measures takes none of its settings back.
-        if (!isRefusal(failure)) await live.stopStreaming().catch(() => undefined)
         await restoreInstrument()
       }
       return isOpen

@@ -167,6 +167,13 @@ it.each([
   expect(told).toContain('Failed to start compass calibration.')
 })
 
+it('leaves an instrument alone that turns out to be deployed', async () => {
+  const { procedure, simulated } = await openTab()
+  simulated.enter('measuring')
+  await settle(procedure.start())
+  expect(simulated.state).toBe('measuring')
+})
+
 it('offers no update after a poor turn, and changes nothing in a verification', async () => {
   const { procedure, state, turn, listChanges, told } = await openTab()
   await settle(procedure.start())
