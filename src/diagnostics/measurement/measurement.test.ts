@@ -177,15 +177,16 @@ test('a name that could not be given back is told, and given back by the next st
   expect(takeCommands().slice(0, profilerStop.length)).toEqual(profilerStop)
 })
 
-test('a start does not end a deployment', async () => {
+test.each(['known', 'found out'])('a start does not end a deployment that is %s', async how => {
   const { instrument, simulated, takeCommands } = await connect('ondrel2')
   const told = collectNotifications()
   simulated.enter('confirmation')
-  await instrument.inquireState()
+  if (how === 'known') await instrument.inquireState()
   takeCommands()
   await startMeasurement(instrument, spectrum, texts)
   await vi.waitFor(() => expect(told).toEqual([expect.stringMatching(/^No start: ./)]))
   expect([takeCommands(), readFlags()]).toEqual([[], []])
+  expect(simulated.state).toBe('confirmation')
 })
 
 test('after a failed start the settings are known as the scripts have left them', async () => {

@@ -52,7 +52,9 @@ async function start(instrument: OrvexInstrument, measurement: Measurement, text
     instrumentStore.isStreamingDiagnostics = true
   } catch (failure) {
     await report(failure, texts.start)
-    if (takesCommands) await rollBack(instrument, measurement, texts.stop)
+    // Nothing was sent to one that did not tell its settings: it may be another one on the same cable, and deployed.
+    const isBegun = takesCommands && useOwedSettings().isOwed(instrument, 'diagnostics')
+    if (isBegun) await rollBack(instrument, measurement, texts.stop)
   }
 }
 
