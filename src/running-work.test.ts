@@ -790,6 +790,13 @@ test('a cable that is pulled in a stop is not told by each command that is left'
   expect(user.told).toEqual([expect.stringContaining('was lost')])
 })
 
+test('an instrument that falls silent in a stop is not waited for with each command that is left', async () => {
+  const { host, user, begun } = await meet(kinds['a function test in its stop'])
+  host.conduct = () => ({ silent: true })
+  await settle(begun)
+  expect(user.told.filter(message => message.includes('TIMEOUT'))).toHaveLength(2)
+})
+
 test('with nothing running no way out asks, waits or sends', async () => {
   const application = await meet(kinds['a function test'])
   const { host, user } = application

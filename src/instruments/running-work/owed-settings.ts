@@ -128,6 +128,8 @@ export const useOwedSettings = defineStore('owedSettings', () => {
   async function send(instrument: OrvexInstrument, debt: Debt): Promise<NotTaken[]> {
     const notTaken: NotTaken[] = []
     async function take(lead: string, command: () => Promise<unknown>): Promise<void> {
+      // One that has fallen silent would keep the user waiting for each.
+      if (notTaken.filter(({ cause }) => !isRefusal(cause)).length > 1) return
       const failed = await attempt(instrument, command)
       if (failed) notTaken.push({ lead, ...failed })
     }
