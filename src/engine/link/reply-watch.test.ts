@@ -8,7 +8,7 @@ test.each([
   ['ERROR\r\n', false],
   ['\xf8ERROR\r\n', false],
   ['\xf8AERROR\r\n', false],
-  ['\xf8AB ERROR\r\n', false],
+  ['\xf8\nAB ERROR\r\n', false],
   // A profile ends in percentages, which read as letters.
   ['\xf8bbbbbbbbbbERROR\r\n', false],
   ['$PQVL,ERROR*2C\r\n', false],

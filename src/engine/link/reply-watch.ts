@@ -4,10 +4,11 @@ import type { DevicePlatform } from './connection'
 const success = /(?:OK[ -~]*|TAVREL AS)\r\n/
 /**
  * A line of its own: what GETERROR answers in a sentence begins with that name. The bare word counts behind anything
- * else but a text, as log entries are: it may follow a record whose last bytes are letters. A text prints from the
- * beginning of its line on; where that was not heard, it has a blank.
+ * else but a text, as log entries are: it may follow a record whose last bytes are letters. A text is printable from
+ * the beginning of its line on; where that was not heard, it has a blank.
  */
-const failure = /(?:(?:^|[^ -~]|\$PQVL,)(?:CRITICAL SYSTEM )?ERROR[ -~]*|(?<!GET|READ|(?:\n|^[ -~]+ )[ -~]*)ERROR)\r\n/
+const failure =
+  /(?:(?:^|[^ -~]|\$PQVL,)(?:CRITICAL SYSTEM )?ERROR[ -~]*|(?<!GET|READ|(?:\r\n|^[ -~]+ )[ -~]*)ERROR)\r\n/
 const acknowledge = 0x06
 const refusal = 0x15
 const windowLength = 4096
