@@ -100,12 +100,7 @@ async function openWindow(port: number): Promise<void> {
     },
   })
   const timer = setTimeout(() => console.log(waitingAdvice), patienceMs)
-  window = await Promise.race([opening, endedEarly])
-    .catch(error => {
-      if (error.message === 'Not allowed') console.log(rulesAdvice)
-      throw error
-    })
-    .finally(() => clearTimeout(timer))
+  window = await Promise.race([opening, endedEarly]).finally(() => clearTimeout(timer))
   console.log('Quorvane is open.')
   // Closing the window ends the browser, and the browser's end is the application's.
   void started.ended.then(({ isOrderly }) => (isOrderly ? end(0) : endedEarly.catch(fail)))
@@ -150,6 +145,7 @@ async function closeBrowser({ pipe, process, ended }: Browser): Promise<void> {
 function fail(error: Error): void {
   if (isEnding) return
   console.error(`Quorvane can't run: ${error.message}`)
+  if (error.message === 'Not allowed') console.error(rulesAdvice)
   void end(1)
 }
 
