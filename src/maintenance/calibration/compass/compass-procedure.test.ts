@@ -167,9 +167,12 @@ it.each([
   expect(told).toContain('Failed to start compass calibration.')
 })
 
-it('leaves an instrument alone that turns out to be deployed', async () => {
-  const { procedure, simulated } = await openTab()
+it.each([false, true])('leaves an instrument alone that turns out to be deployed (verification: %s)', async verify => {
+  const { procedure, state, host, simulated } = await openTab()
   simulated.enter('measuring')
+  // Asleep between its measurements, it hears nothing but a break.
+  host.conduct = command => (/^(GETUSER|COMPASSCONT)/.test(command) ? { silent: true } : undefined)
+  state.verify = verify
   await settle(procedure.start())
   expect(simulated.state).toBe('measuring')
 })

@@ -112,7 +112,7 @@ function createCompassProcedure(instrument: Instrument) {
 
   async function prepareOffsets() {
     if (state.verify) {
-      await readOffsets()
+      if (!(await readOffsets())) throw new Error('The compass offsets could not be read')
       return
     }
     // With offsets still in force, the fit would find only what they leave over, and pass it for the whole.
