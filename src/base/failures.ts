@@ -1,3 +1,6 @@
+/** Its text tells the user what to do now. Whoever reports it in words of his own passes that on. */
+export class Advice extends Error {}
+
 /** What was thrown as an error: anything can be thrown. */
 export const toError = (failure: unknown): Error => (failure instanceof Error ? failure : new Error(String(failure)))
 

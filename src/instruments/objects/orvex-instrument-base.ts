@@ -41,14 +41,22 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
     if (this.state.value === undefined) this.timeLastCommand = Date.now()
     await this.inquireState(skipBreak)
     if (this.state.value !== OrvexInstrumentState.Command) return true
-    const reply = await this.executeCommand(this.#firstOf('getId', 'readId')())
-    this.serialNumber = (reply as { serialNumber?: number } | undefined)?.serialNumber ?? 0
+    this.serialNumber = await this.readSerialNumber()
     await this.refreshHardware()
     // The limits tell which settings there are to read.
     await this.refreshLimits()
     await this.refreshConfig()
     this.isInitialized = true
     return true
+  }
+
+  /** 0 for one that was never given a number. */
+  async readSerialNumber(): Promise<number> {
+    // The end of a stream leaves replies without checksums: a damaged one would pass for another instrument's, and those
+    // behind it for settings, which are written back later.
+    this.protocol.setNmea(true)
+    const reply = await this.executeCommand({ ...this.#firstOf('getId', 'readId')(), isBrief: true })
+    return (reply as { serialNumber?: number } | undefined)?.serialNumber ?? 0
   }
 
   /** Wakes the instrument if it may be asleep, and executes the command. */

@@ -36,7 +36,9 @@ async function planFor(model: string, settings?: string) {
   }
 }
 
-const keywords = (commands: string[]) => commands.map(command => command.split(',')[0])
+/** Without the question who is there. */
+const keywords = (commands: string[]) =>
+  commands.map(command => command.split(',')[0]).filter(keyword => keyword !== 'ID')
 
 type Values = Record<string, unknown>
 /** The edits on the steps of application and environment, and those after them. */
@@ -204,6 +206,7 @@ test.each([
 ])('the serial number %d makes a name too long, which is refused as early', async (serialNumber, reason) => {
   const { instrument, notices, save, edit, takeCommands } = await planFor('Ondrel Profiler')
   instrument.serialNumber = serialNumber
+  vi.spyOn(instrument, 'readSerialNumber').mockResolvedValue(serialNumber)
   edit({ name: 'ElevenChars' })
   expect([await save(true, true), keywords(takeCommands())]).toEqual([false, ['LOADNVOL']])
   expect(notices).toEqual([expect.stringMatching(reason)])
@@ -237,7 +240,7 @@ test('the clock is set in the older ways where the newer are refused', async () 
   const { simulator, save, takeCommands } = await planFor('Welm')
   simulator.order({ refusal: error(), at: 'SETCLOCKSTR' })
   expect(await save(true, false)).toBe(true)
-  expect(keywords(takeCommands()).slice(2, 6)).toEqual(['SETCLOCKSTR', 'SETCLOCKSTR', 'SETCLOCK', 'SETDEFAULT'])
+  expect(keywords(takeCommands()).slice(1, 5)).toEqual(['SETCLOCKSTR', 'SETCLOCKSTR', 'SETCLOCK', 'SETDEFAULT'])
 
   simulator.order({ refusal: error(), at: 'SETCLOCK' })
   expect(await save(true, false)).toBe(false)

@@ -5,12 +5,13 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import { runUnattended } from '@/instruments/objects/connected-instrument'
 import { explainFailure } from '@/instruments/objects/explain-failure'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { sayOfWork } from '@/instruments/running-work/work-texts'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { deepCopy } from '../document/field'
 import { usePlanningStore } from '../store/planning-store'
 import ConfirmCommands from './ConfirmCommands.vue'
-import { isCommandReady, requireSameInstrument } from './instrument-access'
+import { isCommandReady } from './instrument-access'
 import { writeDeployment } from './write-deployment'
 
 /**
@@ -53,9 +54,9 @@ export function useSaveConfiguration(t: Translate) {
       if (!configuration) return true
       // The user can go on editing during the minute that this may take.
       const document = deepCopy(planningStore.deployment)
-      // A start, which alone brings the file, has asked before its light, and is done only when it has begun.
+      // A start, which alone brings the file, is done only when it has begun.
       const isStart = uploadDeployFile
-      if (!isStart) await requireSameInstrument(instrument, t)
+      await requireSameInstrument(instrument)
       await writeDeployment(instrument, document, configuration, {
         withDeployFile: uploadDeployFile,
         onClockSet: news => reportSuccess(news, LogMap.UPDATE_TIME_OK),

@@ -6,8 +6,8 @@ import type { Translate } from '@/i18n/messages'
 import { toLocalWallClock } from '@/instruments/objects/clock-fields'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readInstrumentClock } from '@/instruments/objects/read-clock'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { ledWordOf, type Deployment } from '../document/deployment'
-import { requireSameInstrument } from '../saving/instrument-access'
 import { preChecks, type Questions } from './pre-checks'
 
 export interface Start extends Questions {
@@ -45,7 +45,7 @@ export async function startDeployment(
   // It may have passed during the questions.
   const plannedTime = readTime()
   await start.onChecked()
-  await requireSameInstrument(instrument, start.t)
+  await requireSameInstrument(instrument)
   await instrument.setLed(ledWordOf(plan))
   if (!(await start.save())) return undefined
   requireReady()
