@@ -29,10 +29,12 @@ import type { SerialStreamConnection } from '@/instruments/transports/serial-tra
 import { createRecordingChoices } from '@/live/start/recording-choices'
 import { startCurrentConfiguration, startFunctionTest } from '@/live/start/start-stream'
 import { leaveLiveDataPage, stopLiveData } from '@/live/start/stop-stream'
+import { useInstrumentOffsets } from '@/maintenance/calibration/compass/instrument-offsets'
 import { openCompassProcedure, stopCompassCalibration } from '@/maintenance/calibration/compass/compass-procedure'
+import { usePressureOffset } from '@/maintenance/calibration/pressure/use-pressure-offset'
 import { useOrvexUpgrade } from '@/maintenance/firmware/orvex/use-orvex-upgrade'
 import { useReset } from '@/maintenance/reset/use-reset'
-import { passUntil } from '@/maintenance/test-bench'
+import { passUntil, simulate } from '@/maintenance/test-bench'
 import { createSensorSession } from '@/planning/ctd/sensor-session'
 import { createSensorPort } from '@/planning/ctd/test-port'
 import type { SensorLink } from '@/planning/ctd/use-sensor-link'
@@ -41,6 +43,7 @@ import { useDeploymentActions } from '@/planning/start/use-deployment-actions'
 import { usePlanningStore } from '@/planning/store/planning-store'
 import { usePageDependencyStore } from '@/shell/guards/page-dependency-store'
 import type { PageId } from '@/shell/guards/page-rules'
+import { useInstrumentLog } from '@/support/files/previews/use-instrument-log'
 import { makeImage } from '../simulator/firmware/images'
 import { error } from '../simulator/peer/replies'
 import './main'
@@ -446,6 +449,21 @@ test.each([
   await connect()
   await expectAtRest()
   expect(readInstrument(application)).toEqual(setUpAnew)
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['an erase', kinds['an erase'].begin],
+  ['a reset', kinds['a reset'].begin],
+  ['a new plan', () => usePlanningStore().setDefaults()],
+  ['a pressure offset', () => usePressureOffset(instrument).setOffset()],
+  ['the compass’s factory defaults', () => useInstrumentOffsets(instrument()).setFactoryDefaults(true)],
+  ['an emptied log', () => useInstrumentLog(instrument(), 'SYS').clear()],
+])('%s does nothing to an instrument that has got the cable since the connect', async (_, begin) => {
+  const { host, user, listCommands } = await openApplication('ondrel2', [])
+  host.instrument = simulate('ondrel2', '', 7)
+  await settle(begin())
+  expect(listCommands().filter(command => !command.startsWith('PRINTLOG'))).toEqual(['ID'])
+  expect(user.told.at(-1)).toContain('Another instrument is on the cable now')
 })
 
 test('what the command line has set since a failed test wins over it, value by value', async () => {

@@ -5,6 +5,7 @@ import { LogMap, logger } from '@/instruments/logging/logger'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import { useRunningWork } from '@/instruments/running-work/running-work'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { requireRecorder, useDownloadDataStore } from './download-data-store'
 
 const eraseTimeoutMs = 10_000
@@ -22,7 +23,11 @@ export async function confirmEraseRecorder(t: Translate, isErasing: Ref<boolean>
   isErasing.value = true
   try {
     const work = { name: 'reset', needs: 'instrument', page: 'downloadData' } as const
-    if (!(await useRunningWork().run(work, () => instrument.eraseFiles({ timeout: eraseTimeoutMs })))) return
+    const erase = async () => {
+      await requireSameInstrument(instrument)
+      return instrument.eraseFiles({ timeout: eraseTimeoutMs })
+    }
+    if (!(await useRunningWork().run(work, erase))) return
     reportSuccess('Logger successfully erased!', LogMap.FORMAT_RECORDER_OK)
     await useDownloadDataStore().readFiles()
   } catch (failure) {

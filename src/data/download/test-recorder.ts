@@ -20,7 +20,7 @@ export function listed(fullFilename: string, size?: number): RecorderFile {
 export async function connectRecorder(files: Record<string, Uint8Array>) {
   setActivePinia(createPinia())
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const simulated = createOrvexInstrument(findModel('ondrel2'))
+  const simulated = createOrvexInstrument({ ...findModel('ondrel2'), serialNumber: 123 })
   simulated.recorder.erase()
   for (const [name, bytes] of Object.entries(files)) simulated.recorder.append(name, bytes)
   const orders: { conduct?(command: string): Conduct | undefined } = {}

@@ -5,6 +5,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import type { LiveInstrument } from '@/instruments/objects/class-lookup'
 import { explainFailure } from '@/instruments/objects/explain-failure'
 import { useRunningWork } from '@/instruments/running-work/running-work'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import type { WorkName } from '@/instruments/running-work/work-texts'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
@@ -83,6 +84,7 @@ function chooseDeploymentFile(): Promise<File | undefined> {
 
 async function writeDeployment(instrument: LiveInstrument, file: File): Promise<true> {
   const planningStore = usePlanningStore()
+  if (instrument.family === 'ORVEX') await requireSameInstrument(instrument)
   await planningStore.loadFromFile(file)
   const configuration = planningStore.getInstrumentConfiguration()
   if (!configuration || instrument.family !== 'ORVEX') throw new Error('Error getting configuration')

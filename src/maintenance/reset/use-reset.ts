@@ -6,6 +6,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import { reportSuccess } from '@/instruments/logging/report-success'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { useRunningWork } from '@/instruments/running-work/running-work'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 
 type Step = 'setDefaults' | 'clearLogs' | 'formatRecorder'
@@ -79,6 +80,7 @@ export function useReset(getInstrument: () => OrvexInstrument, t: Translate) {
       if (!(await ask(reset.question))) return
       await useRunningWork().run({ name: 'reset', needs: 'instrument', page: 'maintenance' }, async () => {
         for (const step of reset.steps) busy.add(step)
+        await requireSameInstrument(instrument)
         for (const step of reset.steps) {
           await steps[step](instrument)
           busy.delete(step)

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, ref, shallowRef, toRaw } from 'vue'
+import { Advice } from '@/base/failures'
 import { createQueue } from '@/base/timing'
 import { parseInstant } from '@/components/fields/date-time-text'
 import { writeTextFile } from '@/engine/files/file-access'
@@ -17,6 +18,7 @@ import { explainFailure } from '@/instruments/objects/explain-failure'
 import type { RecorderState } from '@/instruments/objects/orvex-instrument'
 import { payDebts } from '@/instruments/running-work/pay-debts'
 import { useRunningWork } from '@/instruments/running-work/running-work'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { defaultDeployment, describeMoment, type Deployment, type PlanningStep } from '../document/deployment'
@@ -295,7 +297,7 @@ export const usePlanningStore = defineStore('planning', () => {
   async function setDefaults(): Promise<void> {
     // In the midst of a save it would wipe the sections sent so far, and the save would still end well.
     if (isSavingDeploymentConfiguration.value) return
-    await resetInstrument(instrumentStore.instrument)
+    if (!(await resetInstrument(instrumentStore.instrument))) return
     await initializeDeploymentBuilder(true)
     update(true)
   }
@@ -347,17 +349,21 @@ function tell(text: string) {
   runUnattended(logger.genericLog(text, { level: 'DEBUG', notifyUser: true }))
 }
 
-async function resetInstrument(instrument: Instrument | undefined) {
-  if (!isCommandReady(instrument)) return
+/** False when nothing was sent, for another one may have the cable: the plan is still that of the connected one. */
+async function resetInstrument(instrument: Instrument | undefined): Promise<boolean> {
+  if (!isCommandReady(instrument)) return true
   try {
+    await requireSameInstrument(instrument)
     await instrument.setDefault()
     await instrument.saveSettings()
     await instrument.refreshLimits()
     await instrument.refreshConfig()
     const options = { code: LogMap.SET_DEFAULTS_OK, notifyUser: true }
     runUnattended(logger.genericLog('Instrument configuration set to defaults', options))
+    return true
   } catch (failure) {
     const reason = await explainFailure(instrument, failure)
     reportFailure(failure, LogMap.SET_DEFAULTS_FAILED, `Could not reset to defaults. ${reason}`)
+    return !(failure instanceof Advice)
   }
 }

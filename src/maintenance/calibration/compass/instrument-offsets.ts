@@ -6,6 +6,7 @@ import { reportSuccess } from '@/instruments/logging/report-success'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { rereadGroup } from '@/instruments/objects/read-outs'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { magnetometerOf } from '../fit/magnetometers'
 import { noOffset, type Offset } from '../fit/points'
 import {
@@ -87,6 +88,7 @@ export function useInstrumentOffsets(instrument: Instrument) {
     if (!mode3D && !(await knowOffsets())) return
     const [, , z] = offsets.inForce
     const isReset = await attempt('set', async live => {
+      await requireSameInstrument(live)
       const setDefault = findProtocolFunction(live.protocol, 'setDefault') ?? live.protocol.loadDefault
       await live.executeCommand(setDefault({ userCalibration: true }))
       await live.saveUserCalibration()

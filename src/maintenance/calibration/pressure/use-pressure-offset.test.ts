@@ -28,7 +28,7 @@ it('shows a stored 0, sends nothing for an empty field, and saves nothing that w
   expect([offset.value, listChanges(), told]).toEqual([0, [], []])
 
   offset.value = 8.5
-  host.conduct = () => ({ refusal: error() })
+  host.conduct = command => (command.includes('SET') ? { refusal: error() } : undefined)
   await settle(setOffset())
   expect([listChanges(), told]).toEqual([['SETUSER,POFF=8.5'], [failed]])
 })

@@ -6,6 +6,7 @@ import type { Instrument } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { readPressureOffset } from '@/instruments/objects/read-outs'
 import { useRunningWork } from '@/instruments/running-work/running-work'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useInstrumentStore } from '@/instruments/stores/instrument-store'
 import { isReachable, putBackOffset } from '../hard-iron'
 
@@ -53,6 +54,7 @@ export function usePressureOffset(getInstrument: () => Instrument) {
   }
 
   async function write(instrument: OrvexInstrument) {
+    await requireSameInstrument(instrument)
     if (zeroPressure.value) offset.value = await readAtmosphere(instrument)
     const pressureOffset = Number(offset.value)
     // The compass offsets are saved with it.

@@ -10,6 +10,7 @@ import type { Translate } from '@/i18n/messages'
 import { commandLineTool, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import { advise } from '@/instruments/stores/connection/advice'
 import { useConnectionStore } from '@/instruments/stores/connection-store'
@@ -128,6 +129,8 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
   }
 
   async function upload(instrument: OrvexInstrument, file: FirmwareFile): Promise<void> {
+    // It formats the recorder.
+    if (!isOnNetwork() && !isInBootloader.value) await requireSameInstrument(instrument)
     await compassReset.owe(instrument)
     commandLineTool.pause()
     try {

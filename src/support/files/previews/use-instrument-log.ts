@@ -4,6 +4,7 @@ import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
 import type { Instrument } from '@/instruments/objects/class-lookup'
 import { getLogDisplayName, type InstrumentLogItem } from '@/instruments/objects/read-outs'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { readLogItems, withLogs } from '../connected-instrument'
 
 /** The instrument takes no more characters. */
@@ -54,7 +55,9 @@ export function useInstrumentLog(instrument: Instrument, logId: string) {
   async function clear(): Promise<void> {
     await succeeds(async () => {
       if (instrument.isVirtual) throw new Error('Not possible with virtual instrument')
-      await withLogs(instrument).clearLog(logId)
+      const live = withLogs(instrument)
+      await requireSameInstrument(live)
+      await live.clearLog(logId)
     }, `Failed to clear the ${logName} log`)
     await read()
   }
