@@ -1,4 +1,4 @@
-import { toError } from '@/base/failures'
+import { Advice, toError } from '@/base/failures'
 import { OrvexInstrumentState } from '@/base/instrument-states'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
@@ -21,6 +21,8 @@ const stateAfter: Partial<Record<string, OrvexInstrumentState>> = {
   MC: OrvexInstrumentState.Command,
 }
 
+export const otherInstrument = 'Another instrument is on the cable now. Disconnect, then connect again.'
+
 /** The command engine of all second-generation instruments. */
 export abstract class OrvexInstrumentBase extends ConnectedInstrument {
   readonly family = 'ORVEX'
@@ -41,7 +43,10 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
     if (this.state.value === undefined) this.timeLastCommand = Date.now()
     await this.inquireState(skipBreak)
     if (this.state.value !== OrvexInstrumentState.Command) return true
-    this.serialNumber = await this.readSerialNumber()
+    const serialNumber = await this.readSerialNumber()
+    // Read anew, it would pass for the one that was connected, and get what that one is owed.
+    if (this.serialNumber >= 0 && serialNumber !== this.serialNumber) throw new Advice(otherInstrument)
+    this.serialNumber = serialNumber
     await this.refreshHardware()
     // The limits tell which settings there are to read.
     await this.refreshLimits()

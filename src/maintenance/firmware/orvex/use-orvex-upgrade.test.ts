@@ -51,6 +51,17 @@ async function openTab(...options: Parameters<typeof connectBench>) {
   return { ...bench, firmware: bench.simulated.firmware!, upgrade, choose, run, expectUntouched }
 }
 
+it('leaves one alone that has got the cable since the connect, after Retry too', async () => {
+  const { host, run, upgrade, told, listChanges } = await openTab('serial', 'ondrel2')
+  host.instrument = simulate('ondrel2', '', 7)
+  await run(ldr)
+  expect(upgrade.state.errorCause).toContain('Another instrument')
+  await settle(upgrade.retry())
+  expect(told.at(-1)).toMatch(/^Another instrument/)
+  await run(ldr)
+  expect(listChanges()).toEqual([])
+})
+
 describe('the file', () => {
   it('is dropped when the user declines a downgrade', async () => {
     const { upgrade, choose, app } = await openTab('serial', 'ondrel2')

@@ -1,6 +1,6 @@
 import { Lang } from 'quasar'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef } from 'vue'
-import { messageOf } from '@/base/failures'
+import { Advice, messageOf } from '@/base/failures'
 import { sleep } from '@/base/timing'
 import type { FirmwareVersionNumbers } from '@/base/versions'
 import { confirmDialog } from '@/components/confirm-dialog'
@@ -9,6 +9,7 @@ import { createStepFlags } from '@/engine/firmware/firmware-update'
 import type { Translate } from '@/i18n/messages'
 import { commandLineTool, LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
+import { hasOpenLink } from '@/instruments/objects/class-lookup'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
@@ -207,7 +208,10 @@ export function useOrvexUpgrade(getInstrument: () => OrvexInstrument, t: Transla
       await instrument.device.sendBreak()
       await instrumentStore.updateInstrument()
     } catch (failure) {
-      reportFailure(failure, LogMap.UNEXPECTED_DISCONNECT, advise('silentAfterUpgrade'))
+      // Cut off by the user's own Disconnect, it tells nothing of the instrument.
+      if (!hasOpenLink(instrument)) return
+      const isSilent = !(failure instanceof Advice)
+      reportFailure(failure, LogMap.UNEXPECTED_DISCONNECT, isSilent ? advise('silentAfterUpgrade') : undefined)
       // The next connect finds out what has become of it.
       return connectionStore.disconnect()
     }
