@@ -451,6 +451,35 @@ test.each([
   expect(readInstrument(application)).toEqual(setUpAnew)
 })
 
+test.each([
+  ['a function test whose START was refused', 'command'],
+  ['a function test', 'command'],
+  ['a function test', 'measuring'],
+  ['a spectrum', 'measuring'],
+  ['a calibration', 'measuring'],
+  ['a calibration of a Pellix2', 'measuring'],
+] as const)(
+  'after %s has lost the cable to another one in its state of %s, that one is left alone, and the first put right when it is back',
+  async (name, state) => {
+    const application = await meet(kinds[name])
+    const { host, simulated, connect, user } = application
+    const { family = 'ondrel2', leaves }: Kind = kinds[name]
+    const other = simulate(family, 'PLAN FN="OTHER"', 7)
+    other.enter(state)
+    host.instrument = other
+    const before = readInstrument({ simulated: other })
+    expect(await settle(leave('link'))).toBe(true)
+    // A break only makes it wait for a while before it measures on.
+    const paused = state === 'measuring' ? { state: 'confirmation' } : {}
+    expect(readInstrument({ simulated: other })).toEqual({ ...before, ...paused })
+    expect(user.told.join()).toContain('Another instrument is on the cable now')
+    host.instrument = simulated
+    await connect()
+    await expectAtRest()
+    expect(readInstrument(application)).toMatchObject(leaves!)
+  },
+)
+
 test.each<[string, () => Promise<unknown>]>([
   ['an erase', kinds['an erase'].begin],
   ['a reset', kinds['a reset'].begin],
@@ -911,7 +940,7 @@ async function expectAtRest() {
   expect(useRunningWork().all.map(({ name }) => name)).toEqual([])
 }
 
-function readInstrument({ simulated }: TestApplication): Record<string, string> {
+function readInstrument({ simulated }: Pick<TestApplication, 'simulated'>): Record<string, string> {
   const settings = [...simulated.settings].flatMap(([group, values]) =>
     [...values].map(([name, { value }]) => [`${group} ${name}`, value]),
   )

@@ -62,7 +62,7 @@ async function connect(family: string, name?: string) {
   const store = useDiagnosticsStore()
   store.updateSpectrumScripts(instrument)
 
-  const takeCommands = () => received.splice(0).filter(command => !/^(GET|READ)/.test(command))
+  const takeCommands = () => received.splice(0).filter(command => !/^(GET|READ|ID$)/.test(command))
   takeCommands()
   return { instrument, simulated, store, refused, takeCommands, initialize, stopStreaming }
 }

@@ -1,4 +1,5 @@
 import { formatLocalDateTime, formatUtcDateTime } from '@/base/dates'
+import { Advice } from '@/base/failures'
 import { OrvexInstrumentState } from '@/base/instrument-states'
 import { settings } from '@/base/settings'
 import { sleep } from '@/base/timing'
@@ -14,7 +15,7 @@ import { isRefusal } from '@/engine/replies/reply-lines'
 import { responseParsers } from '@/engine/replies/response-parsers'
 import { formatUtcOffset, readClockFields, toLocalWallClock } from './clock-fields'
 import { runUnattended, type ExecuteOptions, type FirmwareVersions } from './connected-instrument'
-import { OrvexInstrumentBase } from './orvex-instrument-base'
+import { otherInstrument, OrvexInstrumentBase } from './orvex-instrument-base'
 
 type NetworkBoard = ReturnType<typeof createSecProtocol>
 
@@ -342,6 +343,9 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async #enterCommandMode(): Promise<true> {
     const { commandMode, setNmea } = this.protocol
     const stateBefore = this.state.value
+    // A break only pauses another one that is deployed and has got the cable. This would end its deployment.
+    const serialNumber = this.serialNumber >= 0 && (await this.readSerialNumber().catch(() => 0))
+    if (serialNumber && serialNumber !== this.serialNumber) throw new Advice(otherInstrument)
     setNmea(false)
     // The records of an instrument that hears nothing would pass for the reply, and never end.
     const send = () => this.executeCommand({ ...commandMode(), isBrief: true })

@@ -13,6 +13,7 @@ import { unitOf } from '../objects/unit'
 import { useInstrumentStore } from '../stores/instrument-store'
 import { createDebtBook } from './debt-book'
 import { rereadSettings } from './reread-settings'
+import { requireSameInstrument } from './same-instrument'
 
 /** A Pellix2's calibration has two debts, offsets and plan: they are saved apart, and either may be set up anew alone. */
 export type Debtor = 'functionTest' | 'diagnostics' | 'calibration' | 'calibrationPlan'
@@ -168,6 +169,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       borrowed: readonly BorrowedSettings[],
       terms: Terms = {},
     ): Promise<void> {
+      await requireSameInstrument(instrument)
       const present: Record<string, Values> = {}
       const read = ({ group, standIn }: BorrowedSettings) =>
         rereadGroup(instrument, group).catch(failure => {
@@ -252,6 +254,8 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     async giveBack(instrument: OrvexInstrument, debtor: Debtor): Promise<NotTaken[]> {
       const debt = findOwed(instrument, debtor)
       if (!debt) return []
+      const isOther = await attempt(instrument, () => requireSameInstrument(instrument))
+      if (isOther) return [{ lead: '', ...isOther }]
       // Cut off behind the script, it would look like an instrument that was set up anew.
       const mark = debt.endScript ? undefined : debt.mark
       await keep(instrument, { [debtor]: { ...debt, mark, isHalfBack: true } })
