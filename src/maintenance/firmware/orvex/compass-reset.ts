@@ -10,6 +10,7 @@ import { reportFailure } from '@/instruments/logging/report-failure'
 import type { OrvexInstrument } from '@/instruments/objects/orvex-instrument'
 import { unitOf } from '@/instruments/objects/unit'
 import { createDebtBook } from '@/instruments/running-work/debt-book'
+import { requireSameInstrument } from '@/instruments/running-work/same-instrument'
 import { useAppStore } from '@/instruments/stores/app-store'
 import type { Offset } from '../../calibration/fit/points'
 import { formatOffset, readOffset } from '../../calibration/hard-iron'
@@ -50,12 +51,16 @@ export const useCompassReset = defineStore('compassReset', () => {
     const running = readRunningVersion(instrument)
     // It stays owed to one that runs its old firmware: the new one may be installed, and start with the next power-up.
     if (!old || !running || compareFirmwareVersions(running, old.version) === 0) return
+    // The offsets of another one would pass for its new ones.
+    await requireSameInstrument(instrument)
     const present = await askForOffset(instrument)
     if (isFoundSince(old, present)) return book.write(unit, undefined)
 
     const t = createTranslator(maintenanceMessages, useAppStore().locale)
     const title = t('orvexFirmware.compassReset')
     await tell(title, t('orvexFirmware.recalibrationNeeded'))
+    // He may have read it for hours.
+    await requireSameInstrument(instrument)
     await instrument.configure({ user: { hardIronX: 0, hardIronY: 0, hardIronZ: 0 } }, false)
     await instrument.saveUserCalibration()
     await book.write(unit, undefined)

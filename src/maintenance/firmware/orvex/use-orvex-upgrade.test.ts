@@ -137,6 +137,18 @@ describe('a compass that the old firmware calibrated, when something fails', () 
     expect([upgrade.state.step, listChanges().slice(1), listNews()]).toEqual([2, reset, resetNews])
   })
 
+  it('stays in one that gets the cable while the user reads what will be done', async () => {
+    const { host, run, connection, connect, told, listChanges } = await openTab('serial', 'ondrel2', old)
+    const upgraded = host.instrument
+    vi.mocked(tell).mockImplementationOnce(async () => void (host.instrument = simulate('ondrel2', 'USER HX=5', 7)))
+    await run(ldr)
+    expect([listChanges().at(-1), told.join()]).toEqual(['SAVE,CONFIG', expect.stringContaining('Another instrument')])
+    host.instrument = upgraded
+    await settle(connection.disconnect())
+    await connect()
+    await passUntil(() => listChanges().at(-1) === 'SAVE,USER')
+  })
+
   it('is reset at Retry', async () => {
     const { upgrade, host, run, listChanges } = await openTab('serial', 'ondrel2', old)
     host.conduct = withoutFormat
