@@ -661,6 +661,8 @@ test.each([
   await settle(useConnectionStore().disconnect())
   host.conduct = command => (command === query ? how : undefined)
   await connect()
+  // Whose end must not leave the replies without their checksums.
+  await settle(startCurrentConfiguration(streamRequest()).then(liveStop))
   await settle(calibrate())
   await expectAtRest()
   expect(listCommands().join()).not.toContain('LOADDEFAULT')
@@ -670,6 +672,7 @@ test.each([
 test.each([
   ['another setting', 'VEL', 'NEWER'],
   ['another value', 'SENS', 'DF'],
+  ['another state of a switch', 'TMVEL', 'EN'],
 ])('a Pellix2 whose newer firmware tells %s is calibrated, and gets its plan back', async (_, group, name) => {
   const application = await openApplication('pellix2', earlierPlans.pellix2)
   application.simulated.settings.get(group)!.set(name, { value: '9' })

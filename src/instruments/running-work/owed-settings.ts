@@ -175,7 +175,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         rereadGroup(instrument, group).catch(failure => {
           // A whole group that is not understood, as at the connect: newer firmware may know more values.
           const isUnknown = !standIn && !(group in instrument.config.value)
-          if (isUnknown && String(failure).includes('is not a valid value')) return {}
+          if (isUnknown && /valid value|garbage|data length|Missing string/.test(String(failure))) return {}
           throw failure
         })
       for (const loan of borrowed) present[loan.group] ??= { ...(await read(loan)) }
