@@ -108,7 +108,7 @@ const earlierProfiles = [
 ]
 const earlierPlans = {
   ondrel2: earlierProfiles,
-  welm2: earlierProfiles,
+  welm2: ['SETPLAN,BURST=1', 'SETBURST,NPING=7', 'SETWAVEPROC,EN=1', ...earlierProfiles],
   pellix2: [
     ...['SETPLAN,FN="DEP01",SV=1480', 'SETBURST,MI=3600,DURATION=300', 'SETVEL,SR=8,VR=2.5', 'SETSYNC,EN=1'],
     ...['SETUSER,HX=0.01,HY=0.02', 'SAVE,ALL'],
@@ -208,7 +208,12 @@ const kinds = {
     at: /^SETPLAN,MIAVG=900/,
     stop: undefined,
   },
-  'a function test of a Welm2 over the network': { ...functionTest, family: 'welm2', link: 'network' },
+  'a function test of a Welm2 over the network': {
+    ...functionTest,
+    family: 'welm2',
+    link: 'network',
+    leaves: { ...functionTest.leaves, 'PLAN BURST': '1', 'BURST NPING': '7', 'WAVEPROC EN': '1' },
+  },
   'a function test of a Pellix2': { ...functionTest, family: 'pellix2', leaves: nameBack },
   'a spectrum in its start': { ...diagnostics, begin: () => measure('spectrum'), at: /^START/ },
   'a spectrum in its stop': {
