@@ -57,10 +57,7 @@ export abstract class OrvexInstrumentBase extends ConnectedInstrument {
 
   /** 0 for one that was never given a number. */
   async readSerialNumber(): Promise<number> {
-    // The end of a stream leaves replies without checksums: a damaged one would pass for another instrument's, and those
-    // behind it for settings, which are written back later.
-    this.protocol.setNmea(true)
-    const reply = await this.executeCommand({ ...this.#firstOf('getId', 'readId')(), isBrief: true })
+    const reply = await this.executeCommand(this.#firstOf('getId', 'readId')())
     return (reply as { serialNumber?: number } | undefined)?.serialNumber ?? 0
   }
 

@@ -341,14 +341,12 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   }
 
   async #enterCommandMode(): Promise<true> {
-    const { commandMode, setNmea } = this.protocol
     const stateBefore = this.state.value
     // A break only pauses another one that is deployed and has got the cable. This would end its deployment.
     const serialNumber = this.serialNumber >= 0 && (await this.readSerialNumber().catch(() => 0))
     if (serialNumber && serialNumber !== this.serialNumber) throw new Advice(otherInstrument)
-    setNmea(false)
     // The records of an instrument that hears nothing would pass for the reply, and never end.
-    const send = () => this.executeCommand({ ...commandMode(), isBrief: true })
+    const send = () => this.executeCommand({ ...this.#buildPlain(this.protocol.commandMode), isBrief: true })
     try {
       await send()
     } catch {
@@ -370,7 +368,6 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async #confirmCommandMode() {
     console.log('Failed to set mode to Command')
     await this.inquireState()
-    this.protocol.setNmea(false)
     if (this.state.value !== OrvexInstrumentState.Command) {
       throw new Error(`Failed to set mode to Command, the instrument is in mode ${this.eState.value}`)
     }
