@@ -114,6 +114,7 @@ async function whileStarting(request: StartRequest, name: WorkName, start: () =>
 async function startStream({ instrument, recording, t }: StartRequest): Promise<void> {
   const instrumentStore = useInstrumentStore()
   if (instrument.family === 'ORVEX') {
+    await requireSameInstrument(instrument)
     const { setEnableSerialOutput, setEnableSpectrum } = useFunctionTestConfig(instrument)
     await instrument.setLed(ledWordOf(usePlanningStore().deployment))
     await setEnableSerialOutput(true)
