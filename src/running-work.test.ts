@@ -692,6 +692,20 @@ test.each([
   expect(readInstrument(application)).toMatchObject(ownPellix2)
 })
 
+test('a Welm2 whose newer firmware tells another state of a switch is tested, and does not lose it for good', async () => {
+  const application = await openApplication('welm2', earlierPlans.welm2)
+  const { simulated, connect } = application
+  simulated.settings.get('WAVEPROC')!.set('EN', { value: '2' })
+  simulated.answer('SAVE,ALL', false)
+  await connect()
+  await settle(beginFunctionTest())
+  expect(simulated.state).toBe('measuring')
+  await settle(liveStop())
+  expect(readInstrument(application)).toMatchObject(functionTest.leaves)
+  simulated.restart()
+  expect(readInstrument(application)).toMatchObject({ ...functionTest.leaves, 'WAVEPROC EN': '2' })
+})
+
 test.each(['GETSENS', 'SETVEL'])(
   'a plan that was made of a calibration’s settings is made anew when they are given back, after a lost %s',
   async lost => {

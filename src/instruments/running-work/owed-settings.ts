@@ -39,6 +39,8 @@ interface Terms {
 interface Debt extends Terms {
   /** In the order of the giving back, with what the instrument had. */
   settings: (BorrowedSettings & { before: Values })[]
+  /** Some of what the instrument had is not understood: only what it has saved still holds that. */
+  isPartial?: boolean
   /** By group, what the instrument has until somebody sets it up anew. Nothing is known before the work has begun. */
   mark?: Record<string, Values>
   /** The instrument had every stand-in: another value is the user's. */
@@ -140,7 +142,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       if (failure && !(mayBeRefused && isRefusal(failure))) throw failure
     }
 
-    const { settings, mark, endScript, isSaved, sentSince } = debt
+    const { settings, mark, endScript, isSaved, isPartial, sentSince } = debt
     if (endScript) await take('', () => run(endScript))
     for (const { group, standIn, before, failureText } of settings) {
       if (Object.keys(before).length === 0) continue
@@ -153,8 +155,9 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     }
     // Another order may make one of them impossible, which must not keep the debt open for ever.
     for (const line of sentSince) await take('', () => run(line, true))
+    const isWhole = notTaken.length === 0 && !isPartial
     // Half a plan would take the place of the whole one that is saved. Without its file name it would record nothing.
-    if (isSaved && notTaken.length === 0) await take('Could not save settings: ', () => instrument.saveSettings())
+    if (isSaved && isWhole) await take('Could not save settings: ', () => instrument.saveSettings())
     return notTaken
   }
 
@@ -171,12 +174,14 @@ export const useOwedSettings = defineStore('owedSettings', () => {
     ): Promise<void> {
       await requireSameInstrument(instrument)
       const present: Record<string, Values> = {}
+      let isPartial = false
       const read = ({ group, standIn }: BorrowedSettings) =>
         rereadGroup(instrument, group).catch(failure => {
           // A whole group that is not understood, as at the connect: newer firmware may know more values.
           const isUnknown = !standIn && !(group in instrument.config.value)
-          if (isUnknown && /valid value|garbage|data length|Missing string/.test(String(failure))) return {}
-          throw failure
+          if (!isUnknown || !/valid value|garbage|data length|Missing string/.test(String(failure))) throw failure
+          isPartial = true
+          return {}
         })
       for (const loan of borrowed) present[loan.group] ??= { ...(await read(loan)) }
       // What is owed already was never given back, and its stand-in would now pass for it.
@@ -189,7 +194,7 @@ export const useOwedSettings = defineStore('owedSettings', () => {
         .filter(({ before }) => Object.keys(before).length > 0)
       takeInHand(instrument)
       const sentSince = findAll(instrument)[debtor]?.sentSince ?? []
-      await keep(instrument, { [debtor]: { ...terms, settings, sentSince } })
+      await keep(instrument, { [debtor]: { ...terms, isPartial, settings, sentSince } })
     },
 
     /** The work has begun: from now on an instrument without these settings, by group, has been set up anew. */
