@@ -1,4 +1,4 @@
-/** Its text tells the user what to do now. Whoever reports it in words of his own passes that on. */
+/** Its text tells the user what to do now. `reportFailure` adds it to whatever else he is told. */
 export class Advice extends Error {}
 
 /** What was thrown as an error: anything can be thrown. */

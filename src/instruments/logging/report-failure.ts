@@ -3,7 +3,7 @@ import { logger } from './logger'
 
 /**
  * Tells the user in `message` (left out: the failure's own text) and goes on, whatever becomes of the log record. That
- * keeps the failure itself under `code`, a number of `LogMap`. What an `Advice` says is always told, too.
+ * keeps the failure itself under `code`, a number of `LogMap`.
  */
 export function reportFailure(failure: unknown, code: number, message?: string, notifyUser = true): void {
   const error = toError(failure)

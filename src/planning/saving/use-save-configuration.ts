@@ -54,8 +54,6 @@ export function useSaveConfiguration(t: Translate) {
       if (!configuration) return true
       // The user can go on editing during the minute that this may take.
       const document = deepCopy(planningStore.deployment)
-      // A start, which alone brings the file, is done only when it has begun.
-      const isStart = uploadDeployFile
       await requireSameInstrument(instrument)
       await writeDeployment(instrument, document, configuration, {
         withDeployFile: uploadDeployFile,
@@ -65,7 +63,8 @@ export function useSaveConfiguration(t: Translate) {
           await planningStore.noteWriting(instrument, document)
         },
       })
-      if (!isStart) await planningStore.noteWritten(instrument)
+      // A start, which alone brings the file, is done only when it has begun.
+      if (!uploadDeployFile) await planningStore.noteWritten(instrument)
       const code = LogMap.PLANNING_SAVE_OK
       runUnattended(logger.genericLog('Instrument configured (but not started).', { code, notifyUser }))
       return true

@@ -349,7 +349,7 @@ function tell(text: string) {
   runUnattended(logger.genericLog(text, { level: 'DEBUG', notifyUser: true }))
 }
 
-/** False when nothing was sent, for another one may have the cable: the plan is still that of the connected one. */
+/** False when another one may have the cable: nothing was sent, and the plan is still that of the connected one. */
 async function resetInstrument(instrument: Instrument | undefined): Promise<boolean> {
   if (!isCommandReady(instrument)) return true
   try {

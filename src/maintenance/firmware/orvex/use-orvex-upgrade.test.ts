@@ -123,6 +123,18 @@ it.each([
   expect([upgrade.fwIsGood, upgrade.mayBeCut]).toEqual([true, mayBeCut])
 })
 
+it('tells nothing of an instrument that the user disconnects during Retry', async () => {
+  const { firmware, host, run, upgrade, connection, told } = await openTab('serial', 'ondrel2')
+  firmware.bootloader.conduct = () => ''
+  await run(ldr)
+  host.conduct = () => ({ silent: true })
+  const retried = upgrade.retry()
+  await passUntil(() => host.received.at(-1) === 'INQ')
+  await settle(connection.disconnect())
+  await settle(retried)
+  expect(told.join()).not.toContain('does not answer')
+})
+
 describe('a compass that the old firmware calibrated, when something fails', () => {
   const old = 'GETHW FW=10002 FWMINOR=8\nUSER HX=12 HZ=-3'
   const reset = ['SETUSER,HX=0,HY=0,HZ=0', 'SAVE,USER']
