@@ -36,9 +36,9 @@ async function planFor(model: string, settings?: string) {
   }
 }
 
-/** Without the question who is there. */
-const keywords = (commands: string[]) =>
-  commands.map(command => command.split(',')[0]).filter(keyword => keyword !== 'ID')
+const keywordOf = (command: string) => command.split(',')[0]
+const isQuestionWho = (keyword: string) => /^(READ)?ID$/.test(keyword)
+const keywords = (commands: string[]) => commands.map(keywordOf).filter(keyword => !isQuestionWho(keyword))
 
 type Values = Record<string, unknown>
 /** The edits on the steps of application and environment, and those after them. */
@@ -157,10 +157,12 @@ describe.each<[string, Order]>([
     // The other ways to set the clock have a test of their own.
     edit({ 'application.waveProcessing': model !== 'Pellix Current', syncClock: model === 'Pellix Current' })
     expect(await save(true, true)).toBe(true)
-    const sent = keywords(takeCommands())
+    const sent = takeCommands().map(keywordOf)
     const execute = device.executeCommand
 
     for (const [doomed, keyword] of sent.entries()) {
+      // It is asked once more.
+      if (isQuestionWho(keyword)) continue
       if (keyword === 'ADDLINE' && sent[doomed - 1] === keyword && sent[doomed + 1] === keyword) continue
       let count = 0
       device.executeCommand = (request, options) => {
