@@ -456,20 +456,22 @@ test.each([
   expect(readInstrument(application)).toEqual(setUpAnew)
 })
 
-test.each([
+test.each<[keyof typeof kinds, 'command' | 'measuring', otherFamily?: string]>([
   ['a function test whose START was refused', 'command'],
   ['a function test', 'command'],
   ['a function test', 'measuring'],
   ['a spectrum', 'measuring'],
   ['a calibration', 'measuring'],
   ['a calibration of a Pellix2', 'measuring'],
-] as const)(
+  ['a function test', 'measuring', 'pellix2'],
+  ['a function test of a Pellix2', 'measuring', 'welm2'],
+])(
   'after %s has lost the cable to another one in its state of %s, that one is left alone, and the first put right when it is back',
-  async (name, state) => {
+  async (name, state, otherFamily) => {
     const application = await meet(kinds[name])
     const { host, simulated, connect, user } = application
     const { family = 'ondrel2', leaves }: Kind = kinds[name]
-    const other = simulate(family, 'PLAN FN="OTHER"', 7)
+    const other = simulate(otherFamily ?? family, 'PLAN FN="OTHER"', 7)
     other.enter(state)
     host.instrument = other
     const before = readInstrument({ simulated: other })

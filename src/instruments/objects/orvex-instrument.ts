@@ -343,8 +343,9 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
   async #enterCommandMode(): Promise<true> {
     const stateBefore = this.state.value
     // A break only pauses another one that is deployed and has got the cable. This would end its deployment.
-    const serialNumber = this.serialNumber >= 0 && (await this.readSerialNumber().catch(() => 0))
-    if (serialNumber && serialNumber !== this.serialNumber) throw new Advice(otherInstrument)
+    const answer =
+      this.serialNumber >= 0 && (await this.readSerialNumber().catch(failure => this.#isOtherKind(failure)))
+    if (answer && answer !== this.serialNumber) throw new Advice(otherInstrument)
     // The records of an instrument that hears nothing would pass for the reply, and never end.
     const send = () => this.executeCommand({ ...this.#buildPlain(this.protocol.commandMode), isBrief: true })
     try {
@@ -362,6 +363,15 @@ export abstract class OrvexInstrument extends OrvexInstrumentBase {
     }
     this.state.value = OrvexInstrumentState.Command
     return true
+  }
+
+  /** A Pellix2 is asked for its number with another word than all others, and refuses theirs. */
+  async #isOtherKind(failure: unknown): Promise<boolean> {
+    if (!isRefusal(failure)) return false
+    const reply = await this.device
+      .writeTextWaitAck(this.type === 'pellix2' ? 'ID\r\n' : 'READID\r\n')
+      .catch(() => undefined)
+    return reply?.success === true
   }
 
   /** An instrument refuses the command also when it is in command mode already; one that still measures does not count. */
