@@ -480,6 +480,8 @@ test.each<[keyof typeof kinds, 'command' | 'measuring', otherFamily?: string]>([
     const paused = state === 'measuring' ? { state: 'confirmation' } : {}
     expect(readInstrument({ simulated: other })).toEqual({ ...before, ...paused })
     expect(user.told.join()).toContain('Another instrument is on the cable now')
+    // It would be the deployed one.
+    expect(user.told.join()).not.toContain('Switch the instrument off')
     host.instrument = simulated
     await connect()
     await expectAtRest()

@@ -1,3 +1,4 @@
+import { Advice } from '@/base/failures'
 import { isRefusal } from '@/engine/replies/reply-lines'
 import { LogMap } from '@/instruments/logging/logger'
 import { reportFailure } from '@/instruments/logging/report-failure'
@@ -49,11 +50,14 @@ export function createCalibrationStream(instrument: Instrument, putBack: () => P
     async end(): Promise<boolean> {
       stopListening?.()
       stopListening = undefined
-      const hasStopped = !isReachable(instrument) || (await stopCompassStream(instrument))
-      isOpen = !hasStopped && isReachable(instrument)
+      const failure = isReachable(instrument) ? await stopCompassStream(instrument) : undefined
+      isOpen = failure !== undefined && isReachable(instrument)
       if (!isOpen) await restoreInstrument()
-      else if (isOffsetOwed(instrument)) reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
-      return hasStopped
+      // With another one on the cable, that would be switched off, in the midst of its deployment.
+      else if (isOffsetOwed(instrument) && !(failure instanceof Advice)) {
+        reportFailure(new Error(notRestored), LogMap.COMPASS_CALIBRATION_FAILED)
+      }
+      return failure === undefined
     },
     /** Other pages stay covered for as long as they would work with a zeroed compass. */
     coverOtherPages(): void {

@@ -73,15 +73,15 @@ export async function startCompassStream(
   }
 }
 
-/** Gives whether the instrument takes commands again, and reports when it doesn't. */
-export async function stopCompassStream(instrument: OrvexInstrument): Promise<boolean> {
+/** Until the instrument takes commands again. Gives the failure, which it has reported, when it doesn't. */
+export async function stopCompassStream(instrument: OrvexInstrument): Promise<unknown> {
   try {
     // A stream that ends by itself says so before the instrument takes commands again.
     await (instrument.isStreaming.value ? instrument.stopStreaming() : instrument.setMode('Command'))
-    return true
+    return undefined
   } catch (failure) {
     reportFailure(failure, LogMap.COMPASS_CALIBRATION_FAILED)
-    return false
+    return failure
   }
 }
 
