@@ -61,5 +61,7 @@ export function setCalibrating(instrument: Instrument, isCalibrating: boolean): 
     await features.stopCalibration()
     return !instrumentStore.isStreamingCalibration && !isOffsetOwed(instrument)
   }
-  useRunningWork().keep({ name: 'calibration', needs: 'link', stop }, () => instrumentStore.isStreamingCalibration)
+  // The card that covers another page goes after a stop that failed, too.
+  const lasts = () => instrumentStore.isStreamingCalibration || (isReachable(instrument) && isOffsetOwed(instrument))
+  useRunningWork().keep({ name: 'calibration', needs: 'link', stop }, lasts)
 }
