@@ -698,7 +698,7 @@ test.each([
 
 test('a Welm2 whose newer firmware tells another state of a switch is tested, and does not lose it for good', async () => {
   const application = await openApplication('welm2', earlierPlans.welm2)
-  const { simulated, connect } = application
+  const { simulated, connect, user } = application
   simulated.settings.get('WAVEPROC')!.set('EN', { value: '2' })
   simulated.answer('SAVE,ALL', false)
   await connect()
@@ -706,6 +706,7 @@ test('a Welm2 whose newer firmware tells another state of a switch is tested, an
   expect(simulated.state).toBe('measuring')
   await settle(liveStop())
   expect(readInstrument(application)).toMatchObject(functionTest.leaves)
+  expect(user.told.join()).toContain('Switch the instrument off and on to have yours back')
   simulated.restart()
   expect(readInstrument(application)).toMatchObject({ ...functionTest.leaves, 'WAVEPROC EN': '2' })
 })

@@ -363,6 +363,15 @@ export const workMessages = defineMessages({
     ja: 'いま終了しましたが、セルと平均の設定は工場出荷時の値です。設置する前に、プランを読み込み直すか、すべての値を確認してください。',
     zh: '现已补做，但其单元和平均设置处于出厂默认值。布放前请重新载入计划，或核对其中的每个值。',
   },
+  unknownAtDefaults: {
+    en: 'This program does not know all settings of the instrument, and the unknown ones are at factory defaults now. Switch the instrument off and on to have yours back.',
+    de: 'Dieses Programm kennt nicht alle Einstellungen des Geräts, und die unbekannten stehen jetzt auf den Werksvorgaben. Schalten Sie das Gerät aus und wieder ein, um Ihre zurückzubekommen.',
+    fr: 'Ce programme ne connaît pas tous les réglages de l’instrument, et les réglages inconnus sont maintenant aux valeurs d’usine. Éteignez puis rallumez l’instrument pour retrouver les vôtres.',
+    es: 'Este programa no conoce todos los ajustes del instrumento, y los desconocidos están ahora en los valores de fábrica. Apague y vuelva a encender el instrumento para recuperar los suyos.',
+    pt: 'Este programa não conhece todas as configurações do instrumento, e as desconhecidas estão agora nos padrões de fábrica. Desligue e ligue o instrumento para recuperar as suas.',
+    ja: 'このプログラムが対応していない機器の設定があり、それらは現在、工場出荷時の値になっています。元の設定に戻すには、機器の電源を入れ直してください。',
+    zh: '本程序不支持该仪器的部分设置，这些设置现在处于出厂默认值。请将仪器断电后重新上电，以恢复您的设置。',
+  },
   leftAlone: {
     en: 'Its present settings are left as they are: check them in the plan before you deploy.',
     de: 'Seine jetzigen Einstellungen bleiben unverändert: Prüfen Sie sie vor dem Einsatz im Plan.',

@@ -14,6 +14,7 @@ import { useInstrumentStore } from '../stores/instrument-store'
 import { createDebtBook } from './debt-book'
 import { rereadSettings } from './reread-settings'
 import { requireSameInstrument } from './same-instrument'
+import { sayOfWork, warnOfWork } from './work-texts'
 
 /** A Pellix2's calibration has two debts, offsets and plan: they are saved apart, and either may be set up anew alone. */
 export type Debtor = 'functionTest' | 'diagnostics' | 'calibration' | 'calibrationPlan'
@@ -268,6 +269,8 @@ export const useOwedSettings = defineStore('owedSettings', () => {
       const notTaken = await send(instrument, debt).finally(() => (isGivingBack = false))
       if (notTaken.length === 0) {
         await strikeOut(instrument, [debtor])
+        // Before the next test, which would take the defaults for the user's own.
+        if (debt.isPartial) warnOfWork(sayOfWork('unknownAtDefaults', debtor))
         // A plan may have been made of the calibration's settings since a try that failed.
         if (debt.isHalfBack && debtor === 'calibrationPlan') useInstrumentStore().settingsRevision++
       }
